@@ -388,13 +388,22 @@ class Finder {
     });
   }
 
+  /// An explanation has ended, and what the next one is about hangs out in a typewriter font.
+  bool begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const {
+    constexpr double least = 0.7;
+    constexpr std::u32string_view stops = U".:!?";
+    return entries_[l].is_typewriter && !entries_[u].is_typewriter &&
+           lower.left < upper.left - least * upper.size &&
+           stops.find(upper.text.back()) != stops.npos;
+  }
+
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
     const double gap = upper.base - lower.base;
     // The sign of an item, with its text apart.
     constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
     if (lower.text.size() == 1 && signs.find(lower.text[0]) != signs.npos) return false;
-    if (is_entry(upper) || is_number_of_heading(upper) || !have_one_size(u, l) ||
-        gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
+    if (is_entry(upper) || is_number_of_heading(upper) || begins_term(upper, lower, u, l) ||
+        !have_one_size(u, l) || gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
         !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
         !are_related(entries_[u], entries_[l]) ||
         begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
@@ -903,6 +912,12 @@ class Finder {
     for (const Obstacle& obstacle : page_.obstacles)
       if (obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field)
         add(obstacle.box);
+    // Signs that are no letters, as old printer drivers write them: only their place is known.
+    for (const ShownText& shown : page_.shown)
+      if (shown.size == 0 && shown.end == shown.first + 1 && bullets_.size() < most) {
+        const Place at = page_.glyphs[shown.first].origin;
+        bullets_.push_back({at.x, at.y, at.x, at.y});
+      }
     if (page_.shapes.size() + page_.shades.size() > most) return;
     std::ranges::for_each(page_.shapes, add);
     std::ranges::for_each(page_.shades, add);
@@ -1613,6 +1628,11 @@ class Finder {
       return true;
     // "Number all[]," above "Number rest);", whatever their font is.
     if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
+    // Two texts in a box that had room for another word.
+    const double in_box = cell_right(line, next) - line.right;
+    if (is_vague && paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
+        in_box > needed + 0.5 * line.size && u_isUUppercase(static_cast<UChar32>(next.text[0])))
+      return true;
     // Links have a colour of their own.
     const auto colour_of = [&](size_t glyph) -> const std::string& {
       return page_.shown[page_.glyphs[glyph].shown].fill;
@@ -2045,6 +2065,10 @@ std::vector<Paragraph> find_paragraphs(const PageText& page, const std::vector<L
 
 size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, const Line& line) {
   constexpr double exact = 0.02, apart = 0.3, farthest = 4;
+  // Programs have them at the same place by accident.
+  const auto look = pdf::fonts::generic_look(
+      {.base_name = page.shown[page.glyphs[line.glyphs[0]].shown].state.font->name()});
+  if (look.generic == pdf::fonts::GenericClass::Monospace) return nothing;
   const auto is_sign = [&](size_t glyph) { return page.glyphs[glyph].text == U"="; };
   const auto sign = std::ranges::find_if(line.glyphs, is_sign);
   if (sign == line.glyphs.begin() || sign == line.glyphs.end()) return nothing;
