@@ -96,6 +96,7 @@ class Flow {
       bool neighbours =
           row.index != nothing && above.index != nothing && row.index == above.index + 1;
       double old_step = neighbours ? old_bases_[above.index] - old_bases_[row.index] : 0;
+      if (above.index == 0) old_step -= setting_.raised;
       // Smaller letters do not bring the rows of a table closer together.
       bool keeps_step =
           neighbours &&
@@ -797,7 +798,8 @@ bool set_label(std::vector<Row>& rows, std::vector<size_t>& dropped, const Setti
   for (const int more : has_gap ? std::vector{-1} : std::vector{1, 2}) {
     Setting label = setting;
     label.is_label = true;
-    label.top += more * setting.leading / 2;
+    label.raised = more * setting.leading / 2;
+    label.top += label.raised;
     if (try_all(label) && rows.size() == before.size() + static_cast<size_t>(more)) {
       const Row& first = rows.front();
       const double left = first.words.front().left,

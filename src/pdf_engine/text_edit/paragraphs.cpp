@@ -839,7 +839,11 @@ class Finder {
       return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
     };
     const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
-    if (are_cells || are_sentences(paragraph) || has_one_line_twice(paragraph) || is_output ||
+    // Statements of a program, which may end at one place by accident.
+    const bool are_statements = std::ranges::all_of(paragraph.lines, [&](size_t i) {
+      return lines_[i].text.back() == U';' && has_signs_of_code(lines_[i]);
+    });
+    if (are_cells || are_statements || are_sentences(paragraph) || has_one_line_twice(paragraph) || is_output ||
         2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
         are_explanations(paragraph) || is_address(paragraph))
       return true;
@@ -1419,11 +1423,11 @@ class Finder {
   /// single full line may do so by accident, but then others end where it does. Lines that have
   /// narrower ones only from some word on were changed there.
   bool has_usual_gaps(const Paragraph& paragraph, double edge) const {
-    constexpr double exact = 0.004;
+    constexpr double exact = 0.0065;
     size_t usual = 0, narrow = 0;
     for (const size_t i : std::span(paragraph.lines).first(paragraph.lines.size() - 1)) {
       const Line& line = lines_[i];
-      const double gap = word_gap_of(line), blank = blank_in(line);
+      const double gap = word_gap_of(line, 1), blank = blank_in(line);
       if (gap <= 0 || blank <= 0 || gap - blank > exact * line.size) return false;
       const bool is_narrow = blank - gap > exact * line.size;
       if (is_narrow && std::abs(word_gaps(line).front() - blank) > exact * line.size) return false;

@@ -105,6 +105,10 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_backgrounds();
   find_column(own.left);
   find_borders(own);
+  // However close to the letters it is, another row would be on its other side.
+  const auto add_floor = [&](const pdf::Rect& rule) {
+    above_.push_back({rule.left, rule.bottom - 0.3 * size_, rule.right, rule.top});
+  };
   double crossing = 0;
   std::vector<pdf::Rect> pattern;
   std::vector<pdf::Rect> dashes;        // right below the text,
@@ -119,7 +123,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     const Line& last = lines[paragraph.lines.back()];
     if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
         (box.left < last.left - size_ || box.right > last.right + size_))
-      above_.push_back(box);
+      add_floor(box);
     if (!is_area && box.width() > box.height() && box.width() < size_) {
       if (under_text && box.top < own.bottom) dashes.push_back(box);
       if (!under_text) heights_of_dashes.insert(std::llround(exact * box.bottom));
@@ -144,7 +148,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
   // A dashed line that is longer than the text.
   for (const pdf::Rect& dash : dashes)
-    if (heights_of_dashes.contains(std::llround(exact * dash.bottom))) above_.push_back(dash);
+    if (heights_of_dashes.contains(std::llround(exact * dash.bottom))) add_floor(dash);
   // Squared paper, or a pattern.
   constexpr double many = 3;
   if (crossing < many) return;
