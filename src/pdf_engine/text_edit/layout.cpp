@@ -96,6 +96,7 @@ class Flow {
       bool neighbours =
           row.index != nothing && above.index != nothing && row.index == above.index + 1;
       double old_step = neighbours ? old_bases_[above.index] - old_bases_[row.index] : 0;
+      if (above.index == 0) old_step -= setting_.raised;
       // Smaller letters do not bring the rows of a table closer together.
       bool keeps_step =
           neighbours &&
@@ -640,7 +641,7 @@ class Flow {
     };
     double factor = factor_for(words, gaps);
     // A line that is half empty looks better ragged, and so does one with holes in it.
-    constexpr double widest = 1.5;
+    constexpr double widest = 2.5;
     const double holes = widest * setting_.size * static_cast<double>(part.end - part.first - 1);
     constexpr double little = 1.5;  // it had them before
     if (factor > 1 &&
@@ -797,7 +798,8 @@ bool set_label(std::vector<Row>& rows, std::vector<size_t>& dropped, const Setti
   for (const int more : has_gap ? std::vector{-1} : std::vector{1, 2}) {
     Setting label = setting;
     label.is_label = true;
-    label.top += more * setting.leading / 2;
+    label.raised = more * setting.leading / 2;
+    label.top += label.raised;
     if (try_all(label) && rows.size() == before.size() + static_cast<size_t>(more)) {
       const Row& first = rows.front();
       const double left = first.words.front().left,
@@ -934,7 +936,13 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     return Err(LayoutError::NoRoom);
   }
   if (result || rows.size() != 1) return result;
-  if (join_loose(rows.front()) && stay_in_margin(growing)) return {};
+  if (join_loose(rows.front()) && stay_in_margin(growing)) {
+    if (rows.size() == before.size()) return {};
+    // Half of what stood behind a gap does not go on below.
+    rows = before;
+    dropped = dropped_before;
+    return Err(LayoutError::NoRoom);
+  }
   if (room.is_in_middle(rows.front().base, rows.front().left, rows.front().right)) {
     Setting centred = growing;
     centred.alignment = Alignment::Center;
@@ -989,8 +997,16 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
     if (!words[i].leader && !words[i].joined) gaps.push_back(words[i].gap);
   // Justified lines have wide gaps, too; those between the cells of a table are wider still, as is
   // the one behind the number of a heading.
+  const double widest_gap = gaps.empty() ? 0 : std::ranges::max(gaps);
   if (gaps.size() > 1) gaps.erase(std::ranges::max_element(gaps));
-  const double usual = std::min(median(gaps, 0), 0.8 * size), widest = fills ? 1.8 * usual : 0;
+  // Where all are equal, they are gaps between words, however wide.
+  constexpr size_t a_few = 2;
+  constexpr double exact = 0.05;
+  const bool is_even = fills && gaps.size() >= a_few &&
+                       std::ranges::max(gaps) - std::ranges::min(gaps) < exact * size &&
+                       widest_gap - std::ranges::max(gaps) < exact * size;
+  const double usual = is_even ? median(gaps, 0) : std::min(median(gaps, 0), 0.8 * size),
+               widest = fills ? 1.8 * usual : 0;
   for (size_t i = 1; i < words.size(); ++i)
     words[i].tab = words[i].leader != words[i - 1].leader ||
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, widest));

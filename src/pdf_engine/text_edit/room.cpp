@@ -105,6 +105,10 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_backgrounds();
   find_column(own.left);
   find_borders(own);
+  // However close to the letters it is, another row would be on its other side.
+  const auto add_floor = [&](const pdf::Rect& rule) {
+    above_.push_back({rule.left, rule.bottom - 0.3 * size_, rule.right, rule.top});
+  };
   double crossing = 0;
   std::vector<pdf::Rect> pattern;
   std::vector<pdf::Rect> dashes;        // right below the text,
@@ -119,7 +123,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     const Line& last = lines[paragraph.lines.back()];
     if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
         (box.left < last.left - size_ || box.right > last.right + size_))
-      above_.push_back(box);
+      add_floor(box);
     if (!is_area && box.width() > box.height() && box.width() < size_) {
       if (under_text && box.top < own.bottom) dashes.push_back(box);
       if (!under_text) heights_of_dashes.insert(std::llround(exact * box.bottom));
@@ -144,7 +148,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
   // A dashed line that is longer than the text.
   for (const pdf::Rect& dash : dashes)
-    if (heights_of_dashes.contains(std::llround(exact * dash.bottom))) above_.push_back(dash);
+    if (heights_of_dashes.contains(std::llround(exact * dash.bottom))) add_floor(dash);
   // Squared paper, or a pattern.
   constexpr double many = 3;
   if (crossing < many) return;
@@ -221,6 +225,17 @@ void Room::find_borders(const pdf::Rect& own) {
            std::abs(line.base - first.base) < around * size_;
   };
   if (is_code && std::ranges::none_of(lines_, begins_behind)) return;
+  // Nor do titles above several columns, with another one that runs across them close by.
+  double nearest = INFINITY;
+  for (const Line* line : around_it)
+    if (std::abs(line->right - right) < exact * size_)
+      nearest = std::min(nearest, std::abs(line->base - first.base));
+  if (std::ranges::any_of(lines_, [&](const Line& line) {
+        return dot(line.along, first.along) > 0.99 && !line.hidden &&
+               std::abs(line.base - first.base) < nearest && line.right > right + size_ &&
+               line.left < std::min(shared_left, own.left) - size_;
+      }))
+    return;
   const double slack = exact * size_;
   // Titles in the middle may begin anywhere.
   if (shared_left < own.left + slack ||
@@ -273,6 +288,20 @@ bool Room::is_watermark(const Line& line) const {
   return line.size > large * size_ && along > slanted && along < 1 - slanted;
 }
 
+/// The next line of a label, however close, is no limit of a sum: it begins at the same place or
+/// has several words.
+bool Room::reads_alone(const Line& line) const {
+  constexpr size_t shortest = 4;
+  size_t letters = 0, longest = 0;
+  for (const char32_t c : line.text) {
+    letters = u_isUAlphabetic(static_cast<UChar32>(c)) ? letters + 1 : 0;
+    longest = std::max(longest, letters);
+  }
+  return longest >= shortest &&
+         (line.text.contains(U' ') ||
+          std::abs(line.left - lines_[paragraph_.lines[0]].left) < 0.1 * size_);
+}
+
 void Room::add_text(const Line& line) {
   if (is_watermark(line)) return;
   const Line& first = lines_[paragraph_.lines[0]];
@@ -284,7 +313,7 @@ void Room::add_text(const Line& line) {
   pdf::Rect box = content::bounds(turn_, line.box());
   constexpr double usual_depth = 1.8;
   if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
-  boxes_.push_back({box, distance, base, hangs});
+  boxes_.push_back({box, distance, base, hangs, reads_alone(line)});
   for (const pdf::Rect& letter : large_letters(line)) boxes_.push_back({letter, distance, base});
 }
 
@@ -701,7 +730,7 @@ bool Room::holds(size_t glyph) const {
     return true;
   constexpr double nearest = 0.1, farthest = 0.93, longest = 6, slack = 0.05;
   return std::ranges::any_of(boxes_, [&](const Box& box) {
-    if (!box.base || box.box.width() > longest * size_) return false;
+    if (!box.base || box.reads_alone || box.box.width() > longest * size_) return false;
     const double distance = std::abs(*box.base - base);
     // What follows a root stands under its line.
     constexpr double follows = 0.35;
@@ -771,10 +800,16 @@ bool Room::begins_column(double base, double left) const {
 }
 
 double Room::gap_before(double base, double left, double farthest) const {
+  // What stands in another cell is no part of the line.
+  double wall = left - farthest * size_;
+  for (const Box& box : boxes_)
+    if (!box.base && box.box.height() > std::max(box.box.width(), size_) && box.box.right < left &&
+        box.box.bottom < base && box.box.top > base + small_letters * size_)
+      wall = std::max(wall, box.box.left);
   double gap = INFINITY;
   for (const Box& box : boxes_)
     if (box.base && std::abs(*box.base - base) < 0.8 * size_ &&
-        box.box.right < left + 0.1 * size_ && box.box.right > left - farthest * size_)
+        box.box.right < left + 0.1 * size_ && box.box.right > wall)
       gap = std::min(gap, left - box.box.right);
   return gap;
 }

@@ -68,6 +68,7 @@ class Room {
     double distance;                  // that text keeps from it
     std::optional<double> base = {};  // of a text that runs in the same direction
     bool hangs = false;               // a root or another large sign, below its base
+    bool reads_alone = false;         // words of their own
   };
   bool lies_across(const Box& box, double base, double at) const;
   bool reaches_in(double start, double end, double from) const;
@@ -82,6 +83,7 @@ class Room {
   bool underlines_text(const pdf::Rect& rule) const;
   std::vector<pdf::Rect> large_letters(const Line& line) const;
   [[nodiscard]] bool is_watermark(const Line& line) const;
+  [[nodiscard]] bool reads_alone(const Line& line) const;
   void add_text(const Line& line);
   void find_column(double left);
   void find_borders(const pdf::Rect& own);

@@ -716,6 +716,38 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
   }
 }
 
+TEST_F(EditPage, FullLinesOfFewWordsAreNoTable) {
+  open(
+      "BT /F 10 Tf 20 300 Td [(It) -1600 (was) -1600 (wonderful) -1600 (weather) -1600 (in)] TJ "
+      "0 -12 Td 6.16 Tw (the whole country, as far as we) Tj 0 Tw 0 -12 Td (for weeks.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  const std::string text = texts->texts()[0].text;
+  const std::string shorter = std::string(text).replace(text.find("weather "), 8, "");
+  const auto end_with = [&](const std::string& words) {
+    return need(texts->set({.new_text = words})).rows.at(0).letters.back().right;
+  };
+  EXPECT_NEAR(end_with(shorter), end_with(text), 1);
+}
+
+TEST_F(EditPage, ColoursInPiecesHaveNoEdgesInside) {
+  // A cell of a word processor: its margins, two paragraphs and what is left below.
+  open(
+      "0.5 0.7 0.9 rg 20 280 5 40 re f 85 280 5 40 re f 25 300 60 20 re f 25 280 60 20 re f "
+      "20 260 70 20 re f 0 g 20 260 70 60 re S BT /F 10 Tf 34 306 Td (Accuracy) Tj ET");
+  EXPECT_THAT(rows({.new_text = "Accuracy of letters"}),
+              ElementsAre("28 94 Accuracy of ", "41 106 letters"));
+}
+
+TEST_F(EditPage, HeadingsBeginWhereTheyDid) {
+  // Another line ends at the same place.
+  open(
+      "BT /F 20 Tf 20 300 Td (Users) Tj /F 10 Tf 21.1 -24 Td (Shyam) Tj 0 -36 Td (Navjot 2) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // What stands close below is no limit of a sum.
+  open("BT /F 10 Tf 20 300 Td (Registration) Tj 0 -9 Td (\\(if known\\)) Tj ET");
+  EXPECT_THAT(rows({.new_text = "Number"}), ElementsAre("20 100 Number"));
+}
+
 TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
   // Other lines have wider holes.
   open(
