@@ -493,6 +493,15 @@ std::optional<double> left_below(const PageModel& model, const Line& line) {
   constexpr double exact = 0.05, least = 0.7, most = 4;
   std::optional<double> left;
   double nearest = INFINITY;
+  // "References": what stands behind another heading has rules of its own.
+  const auto is_parted = [&](double base) {
+    constexpr double larger = 1.05;
+    return std::ranges::any_of(model.lines(), [&](const Line& other) {
+      return other.size > larger * line.size && (other.along - line.along).length() < 0.01 &&
+             std::abs(other.left - line.left) < exact * line.size &&
+             (other.base - line.base) * (other.base - base) < 0;
+    });
+  };
   for (const Paragraph& paragraph : model.paragraphs) {
     if (paragraph.lines.size() < 2 || paragraph.ends_early[0]) continue;
     const Line &first = model.lines()[paragraph.lines[0]],
@@ -500,7 +509,7 @@ std::optional<double> left_below(const PageModel& model, const Line& line) {
     const double distance = std::abs(first.base - line.base);
     if (distance >= nearest || (first.along - line.along).length() > 0.01 ||
         std::abs(first.left - line.left) > exact * line.size ||
-        std::abs(first.size - line.size) > exact * line.size)
+        std::abs(first.size - line.size) > exact * line.size || is_parted(first.base))
       continue;
     nearest = distance;
     const double indent = std::abs(second.left - line.left);
