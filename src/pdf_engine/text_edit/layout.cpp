@@ -20,6 +20,13 @@ bool is_bracketed(std::u32string_view text) {
   return text.size() > 2 && text.front() == U'[' && text.back() == U']';
 }
 
+/// Goes to the next row with the word before it: "f ?", with a narrow gap in formulas and French.
+bool follows_closely(const Word& word) {
+  constexpr std::u32string_view closing = U".,;:!?)]}%»”…";
+  return word.bound || (!word.tab && !word.leader && !word.text.empty() &&
+                        word.text.find_first_not_of(closing) == word.text.npos);
+}
+
 /// Words between two tabs, or all of a row without any. Only they make room for each other.
 struct Part {
   size_t first, end;
@@ -368,7 +375,7 @@ class Flow {
         used += row.words[k].width + (k == first ? 0 : row.words[k].gap);
       double gap = usual_gap(row, next.words.front(), next.words.front());
       double needed = next.words.front().width;
-      for (size_t k = 1; k < next.words.size() && next.words[k].bound; ++k)
+      for (size_t k = 1; k < next.words.size() && follows_closely(next.words[k]); ++k)
         needed += next.words[k].gap + next.words[k].width;
       if (next.words.front().bound) gap = next.words.front().gap;
       if (used + gap + needed > width - 0.2 * setting_.size) return;
@@ -591,13 +598,18 @@ class Flow {
     return word.joined ? 0 : std::min(0.8 * stretch_of(word), legible * setting_.size);
   }
 
+  /// Letters of one width stand below each other: a narrower gap would be seen.
+  bool keeps_pitch() const {
+    return setting_.is_program && setting_.alignment != Alignment::Justify;
+  }
+
   /// How many words of the part fit into `width`, if the gaps may shrink.
   size_t count_fitting(const Row& row, const Part& part, double width) const {
     double words = 0, gaps = 0, narrowest = 0;
     const auto new_words = std::ranges::count_if(row.words, &Word::is_new);
     const bool is_another = setting_.alignment == Alignment::Justify &&
                             2 * new_words > static_cast<long>(row.words.size());
-    double least = setting_.anew ? 1 : way_.least_gap;
+    double least = setting_.anew || keeps_pitch() ? 1 : way_.least_gap;
     for (size_t i = part.first; i < part.end; ++i) {
       words += row.words[i].width;
       if (i > part.first) {
@@ -610,7 +622,7 @@ class Flow {
                                                        : least_gap(row.words[i]);
       }
       if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size) {
-        while (i > part.first && row.words[i].bound) --i;
+        while (i > part.first && follows_closely(row.words[i])) --i;
         return i == part.first && setting_.anew ? 1 : i - part.first;
       }
     }
@@ -647,6 +659,7 @@ class Flow {
     if (factor > 1 &&
         (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little)))
       factor = 1;
+    if (keeps_pitch()) factor = 1;
     size_t first = part.first;
     double x = left;
 
@@ -978,10 +991,13 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   auto has_only_dots = [](const Word& word) {
     return word.text.find_first_not_of(leader_signs) == word.text.npos;
   };
-  // Long titles leave little room for dots.
+  const auto has_only_digits = [](const Word& word) {
+    return word.text.find_first_not_of(U"0123456789") == word.text.npos;
+  };
+  // Long titles leave little room for dots. But "7 .. 0" has none.
   auto leads_to_number = [&](size_t start, size_t end) {
-    return start > 0 && start < end && end + 1 == words.size() &&
-           words[end].text.find_first_not_of(U"0123456789") == words[end].text.npos;
+    return start > 0 && start < end && end + 1 == words.size() && has_only_digits(words[end]) &&
+           !has_only_digits(words[start - 1]);
   };
   for (size_t start = 0; start < words.size(); ++start) {
     size_t end = start, dots = 0;

@@ -573,6 +573,7 @@ class Reader : public walk::Visitor {
                            path.is_stroked(),
                            operation.state.matrix,
                            box});
+    page_.rules.back().clip = clip();
   }
 
   void remember_ground(const walk::Path& path) {

@@ -321,11 +321,23 @@ void move_attached(const PageText& page, const SetText::Moved& moved, std::vecto
     return;
   }
   const ShownRule& rule = page.rules[moved.old->index];
-  if (boxes.size() == 1 && is_near(boxes[0], rule.box)) return;
+  pdf::Rect old = rule.box;
+  for (const size_t piece : moved.old->pieces) {
+    const pdf::Rect& box = page.rules[piece].box;
+    old = {std::min(old.left, box.left), std::min(old.bottom, box.bottom),
+           std::max(old.right, box.right), std::max(old.top, box.top)};
+  }
+  if (boxes.size() == 1 && is_near(boxes[0], old)) return;
+  for (const size_t piece : moved.old->pieces)
+    change.content.push_back({page.rules[piece].stream, page.rules[piece].span, " n"});
   std::string path = " ";
-  for (const pdf::Rect& box : boxes) path += rule_path(rule, box);
+  for (const pdf::Rect& box : boxes) {
+    path += rule_path(rule, box);
+    for (size_t i = rule.clip; i != SIZE_MAX; i = page.clips[i].around)
+      if (!is_inside(box, page.clips[i].box)) change.clips[i].push_back(box);
+  }
   change.content.push_back({rule.stream, rule.span, path + (boxes.empty() ? "n" : rule.painting)});
-  change.areas.push_back(rule.box);
+  change.areas.push_back(old);
   change.areas.insert(change.areas.end(), boxes.begin(), boxes.end());
 }
 
@@ -520,6 +532,15 @@ std::optional<double> left_below(const PageModel& model, const Line& line) {
   constexpr double exact = 0.05, least = 0.7, most = 4;
   std::optional<double> left;
   double nearest = INFINITY;
+  // "References": what stands behind another heading has rules of its own.
+  const auto is_parted = [&](double base) {
+    constexpr double larger = 1.05;
+    return std::ranges::any_of(model.lines(), [&](const Line& other) {
+      return other.size > larger * line.size && (other.along - line.along).length() < 0.01 &&
+             std::abs(other.left - line.left) < exact * line.size &&
+             (other.base - line.base) * (other.base - base) < 0;
+    });
+  };
   for (const Paragraph& paragraph : model.paragraphs) {
     if (paragraph.lines.size() < 2 || paragraph.ends_early[0]) continue;
     const Line &first = model.lines()[paragraph.lines[0]],
@@ -527,7 +548,7 @@ std::optional<double> left_below(const PageModel& model, const Line& line) {
     const double distance = std::abs(first.base - line.base);
     if (distance >= nearest || (first.along - line.along).length() > 0.01 ||
         std::abs(first.left - line.left) > exact * line.size ||
-        std::abs(first.size - line.size) > exact * line.size)
+        std::abs(first.size - line.size) > exact * line.size || is_parted(first.base))
       continue;
     nearest = distance;
     const double indent = std::abs(second.left - line.left);
@@ -650,7 +671,10 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
                   [](const Attached& it) { return it.kind == Attached::Kind::Blank; });
   std::vector<pdf::Rect> own_rules;
   for (const Attached& it : all_attached)
-    if (it.kind != Attached::Kind::Link) own_rules.push_back(model.page.rules[it.index].box);
+    if (it.kind != Attached::Kind::Link) {
+      own_rules.push_back(model.page.rules[it.index].box);
+      for (const size_t piece : it.pieces) own_rules.push_back(model.page.rules[piece].box);
+    }
   const Room room(model.page, model.lines(), paragraph, own_rules);
   const auto takes_place_of_sign = [&](const Letter& letter) {
     return letter.fresh && is_word_character(letter.fresh->character) &&

@@ -72,6 +72,7 @@ TEST(FontNames, LeadToFontsOfTheSameLook) {
         Case{"LMSans8-Regular-Identity-H", "LMSans-Regular", 8, ""},
         Case{"NimbusRomNo9L-Medi", "", 10, "Nimbus Roman"},
         Case{"Calibri-Light", "", 10, "Carlito"},
+        Case{"BitstreamVeraSansMono-Bold", "", 10, "DejaVu Sans Mono"},
         Case{"Helvetica-Narrow", "", 10, "Nimbus Sans Narrow"},
         Case{"BitstreamVeraSans-Roman", "", 10, "DejaVu Sans"},
         Case{"TimesNewRomanPSMT", "", 10, ""}}) {

@@ -687,6 +687,11 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
       "(e) Tj 6.56 0 Td (d) Tj ET");
   const auto row = need(texts->set({.new_text = "one"})).rows.at(0);
   EXPECT_NEAR(row.letters[1].x - row.letters[0].right, 1, 0.1);
+
+  // Only "To" stands closer.
+  open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
+  const auto word = need(texts->set({.new_text = "To cases houses"})).rows.at(0);
+  EXPECT_NEAR(word.letters[5].x - word.letters[4].right, 0, 0.1);
 }
 
 TEST_F(EditPage, RulesTellWhereATextStands) {
@@ -787,6 +792,20 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
   EXPECT_THAT(rows({.text = static_cast<size_t>(found - texts->texts().begin()),
                     .new_text = indented + " some other place"}),
               ElementsAre(::testing::StartsWith("35 "), ::testing::StartsWith("20 ")));
+  // But not those behind the next heading.
+  open(
+      "BT /F 10 Tf 20 360 Td (Nobody was there to see it, as all were in) Tj /F 12 Tf 0 -36 Td "
+      "(Sources) Tj /F 10 Tf 0 -24 Td (It was a bright cold day in April, and the clocks) Tj "
+      "15 -12 Td (were striking thirteen.) Tj ET");
+  EXPECT_THAT(rows({.new_text = indented + " some other place and time"}),
+              ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
+  // A sign that ends a sentence begins no line.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, was it ?) Tj T* (The clocks "
+      "were striking thirteen when a) Tj T* (man slipped through the doors.) Tj ET");
+  text = texts->texts()[0].text;
+  EXPECT_THAT(rows({.new_text = "So " + text}),
+              ::testing::Contains(::testing::HasSubstr(" it ? The clocks")));
   // The label of a box stays in the middle of it.
   open("BT /F 10 Tf 42.2 300 Td (9999 abc) Tj ET 35 285 55.9 37 re S");
   const auto label = rows({.new_text = "9999 abc def"});
@@ -1000,6 +1019,13 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "BT /F 10 Tf 20 300 Td (i = i MOD 256) Tj 0 -12 Td (return i) Tj ET",
        "i = i MOD 256 return i", "i = i + k MOD 256 return i",
        "20 i 25 = 34 i 39 + 47 k 55 MOD 81 256"},
+      {"dots between two numbers lead nowhere", "BT /M 10 Tf 20 300 Td (7 .. 0) Tj ET", "7 .. 0",
+       "the 7 .. 0", "20 the 44 7 56 .. 74 0"},
+      {"typewritten lines keep their gaps",
+       "BT /M 10 Tf 20 300 Td (It was a bright cold day in April, and all) Tj ET",
+       "It was a bright cold day in April, and all",
+       "It was a bright cold day in April, and all of",
+       "20 It 38 was 62 a 74 bright 116 cold 146 day 170 in 188 April, 230 and 254 all"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
@@ -1206,6 +1232,16 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Look"}}), "");
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
+
+  // Or in pieces, of which each has a clip of its own.
+  open(
+      "BT /F 10 Tf 20 300 Td (Look nagen) Tj ET q 44 297 13 2 re W n 44.5 298 m 55.6 298 l S Q "
+      "q 61 297 12 2 re W n 61.1 298 m 72.3 298 l S Q");
+  EXPECT_EQ(apply(ChangeText{key(), "Look nagen", {.new_text = "Please look nagen"}}), "");
+  ASSERT_EQ(texts->model().page.rules.size(), 1u);
+  const ShownRule& moved = texts->model().page.rules[0];
+  EXPECT_NEAR(moved.box.width(), 27.8, 0.2);
+  EXPECT_TRUE(is_inside(moved.box, texts->model().page.clips.at(moved.clip).box));
 
   // The bar of a fraction is never shorter than its lower half, and no underline.
   open("BT /F 10 Tf 20 300 Td (x + y + z) Tj 0 -14 Td (y + z + x) Tj ET 20 295.6 m 61.7 295.6 l S");
