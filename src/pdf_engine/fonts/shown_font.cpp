@@ -376,6 +376,10 @@ std::string_view ShownFont::glyph_name(uint32_t code) const {
   return known == names_.end() ? std::string_view() : known->second;
 }
 
+std::u32string_view ShownFont::encoded_text(uint32_t code) const {
+  return kind_ != Kind::Composite && code < 256 ? texts_[code] : std::u32string_view();
+}
+
 bool ShownFont::tells_width(uint32_t code) const {
   return kind_ != Kind::Composite || default_width_ != 1 || glyph_widths_.contains(glyph(code));
 }

@@ -53,6 +53,9 @@ class ShownFont {
 
   /// Simple fonts: what /Differences calls the code's glyph; empty for the others.
   std::string_view glyph_name(uint32_t code) const;
+  /// What a simple font's encoding calls the letter, by which its file knows it. Its text may be
+  /// another one.
+  std::u32string_view encoded_text(uint32_t code) const;
 
   /// Type 3 fonts: what draws the code's letter, if that is an object of its own.
   std::optional<Reference> glyph_program(const Reader& reader, uint32_t code) const;

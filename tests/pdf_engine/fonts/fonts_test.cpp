@@ -101,6 +101,22 @@ TEST(StandIn, LooksLikeTheLettersThatAreThere) {
   }
 }
 
+TEST(DrawnLetters, AreThoseThatTheEncodingNames) {
+  const std::string_view program = liberation_font_data({});
+  const auto file = open_pdf(
+      small_pdf({"<< /Type /Catalog >>",
+                 "<< /Type /Font /Subtype /TrueType /BaseFont /Own /FontDescriptor 3 0 R "
+                 "/Encoding /MacRomanEncoding /ToUnicode 5 0 R >>",
+                 "<< /Type /FontDescriptor /FontName /Own /FontFile2 4 0 R >>",
+                 fmt::format("<< /Length {} >>\nstream\n{}\nendstream", program.size(), program),
+                 "<< /Length 35 >>\nstream\n1 beginbfchar <41> <76> endbfchar  \nendstream"}));
+  const auto font = ShownFont::read(file, Object(Reference{2, 0}));
+  ASSERT_TRUE(font);
+  ASSERT_EQ(font->text('A'), U"v");
+  EXPECT_EQ(drawn_letters(file, *font, {{U'v', 'A'}}).at(U'v').steps.size(),
+            Outlines::open(liberation_font_data({}))->letter(U'A').steps.size());
+}
+
 TEST(Type1Letters, AreDrawnByTheirPrograms) {
   const auto cipher = [](std::string_view clear, uint32_t key) {
     std::string bytes;

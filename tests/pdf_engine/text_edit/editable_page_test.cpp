@@ -136,6 +136,18 @@ TEST_F(EditPage, WhiteLettersOnAPaleGroundAreSeen) {
   EXPECT_EQ(apply(ChangeText{key(), "2/10", {.new_text = "3/10"}}), "");
 }
 
+TEST_F(EditPage, LettersDrawnTwiceAreShownTwice) {
+  const std::string word = " Td (Bold) Tj ET ";
+  open("0.5 g BT /F 10 Tf 20.4 300" + word + "0 g BT /F 10 Tf 20 300" + word);
+  const auto& drawn = need(texts->set({.new_text = "Bolder"})).rows[0].drawn;
+  ASSERT_EQ(drawn.size(), 12u);
+  for (size_t i = 0; i < drawn.size(); i += 2) {
+    EXPECT_NEAR(drawn[i].matrix[4] - drawn[i + 1].matrix[4], 0.4, 0.01) << i;
+    EXPECT_EQ(drawn[i].colour, (Colour{128, 128, 128})) << i;
+    EXPECT_EQ(drawn[i + 1].colour, Colour()) << i;
+  }
+}
+
 TEST_F(EditPage, MostLettersTellHowATextLooks) {
   open("1 0 0 rg BT /M 10 Tf 20 300 Td (A) Tj 0 g /F 10 Tf 10 0 Td (word and more) Tj ET");
   EXPECT_EQ(texts->texts()[0].family, "Helvetica");
