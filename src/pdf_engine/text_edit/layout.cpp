@@ -30,6 +30,10 @@ struct Part {
 bool has_doubtful_hyphen(std::u32string_view first, std::u32string_view second) {
   const auto is_capital = [](char32_t c) { return u_isUUppercase(static_cast<UChar32>(c)) != 0; };
   if (first.ends_with(U'-') && !second.empty() && ends_name(first, second[0])) return true;
+  // "&column-" and "Unit=" are one name in a program.
+  if (first.ends_with(U'-') && !second.empty() && is_capital(second[0]) &&
+      second.find_first_of(U"=(_") != second.npos)
+    return true;
   return first.size() > 2 && first.back() == U'-' && is_capital(first[first.size() - 2]) &&
          is_capital(first[first.size() - 3]) && second.size() > 1 && is_capital(second[0]) &&
          is_capital(second[1]);
@@ -273,7 +277,8 @@ class Flow {
   bool may_go_on_below(const Row& row, double width) const {
     if (setting_.wraps || setting_.anew || setting_.may_overlap) return true;
     if (setting_.is_formula ||
-        (setting_.alignment == Alignment::Right && is_number(row.words.front())))
+        (setting_.alignment == Alignment::Right && is_number(row.words.front())) ||
+        (setting_.lines == 1 && room_.goes_on()))
       return false;
     constexpr double narrowest = 4;
     // "906FD62C" is a number, too.

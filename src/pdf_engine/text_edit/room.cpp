@@ -512,8 +512,9 @@ bool Room::goes_on() const {
     const bool is_large = other.glyphs.size() == 1 && is_large_sign(other.glyphs[0]);
     pdf::Rect box = content::bounds(turn_, other.box());
     if (is_large) box.bottom -= deepest_sign * other.size;
-    // Small figures may stand between an integral and what follows.
-    const double close = is_large ? 1.6 : 0.3;
+    // Small figures may stand between an integral and what follows, and a blank behind them.
+    constexpr double small = 0.8, word_gap = 0.5;
+    const double close = is_large ? 1.6 : other.size < small * line.size ? word_gap : 0.3;
     const double overlap = std::min(box.top, own.top) - std::max(box.bottom, own.bottom);
     return &other != &line && !other.hidden && std::abs(own.left - box.right) < close * line.size &&
            overlap > least_overlap * std::min(line.size, other.size);
@@ -804,10 +805,11 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
                          {x, y + bottom * shown.size, x + letter.width, y + top * shown.size});
 }
 
-bool Room::was_touched(const pdf::Rect& core) const {
+bool Room::was_touched(const pdf::Rect& core, double slack) const {
   return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
-    return std::ranges::any_of(
-        lines_[i].glyphs, [&](size_t glyph) { return meet(core_of(lines_[i], glyph), core, 0); });
+    return std::ranges::any_of(lines_[i].glyphs, [&](size_t glyph) {
+      return meet(core_of(lines_[i], glyph), core, slack);
+    });
   });
 }
 
@@ -853,7 +855,7 @@ bool Room::is_taken(double left, double right, double base) const {
       continue;
     for (const size_t glyph : line.glyphs)
       if (const pdf::Rect other = core_of(line, glyph);
-          meet(core, other, slack) && !was_touched(other))
+          meet(core, other, slack) && !was_touched(other, 0.5 * slack))
         return true;
   }
   core.bottom -= on_base * size_, core.top = base + capitals * size_;
