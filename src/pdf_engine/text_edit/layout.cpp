@@ -137,6 +137,7 @@ class Flow {
     if (!setting_.anew && room_.runs_into_next(left_edge, last, setting_.leading) &&
         !room_.runs_into_next(left_edge, old, setting_.leading))
       return false;
+    if (!setting_.anew && room_.takes_white(left, right, old, last, setting_.leading)) return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9, closest = 0.3;
     double below = std::max(close * setting_.leading - height * setting_.size, 0.);
@@ -601,7 +602,9 @@ class Flow {
     const auto new_words = std::ranges::count_if(row.words, &Word::is_new);
     const bool is_another = setting_.alignment == Alignment::Justify &&
                             2 * new_words > static_cast<long>(row.words.size());
-    double least = setting_.anew ? 1 : way_.least_gap;
+    // Blanks of a typewriter are as wide as its letters.
+    const bool is_even = setting_.is_program && setting_.alignment != Alignment::Justify;
+    double least = setting_.anew || is_even ? 1 : way_.least_gap;
     for (size_t i = part.first; i < part.end; ++i) {
       words += row.words[i].width;
       if (i > part.first) {

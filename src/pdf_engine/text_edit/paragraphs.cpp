@@ -1186,9 +1186,10 @@ class Finder {
     const bool is_shared =
         (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5)) ||
         (own_same + 1 == count && is_stretched(paragraph) &&
-         (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) ||
+         (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) > 0 ||
           is_stretched(paragraph, has_usual_gap(paragraph.lines.back()) ? 0.04 : 0.08))) ||
-        ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph));
+        ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) ||
+        (count == 2 && others_end_at(own_edge, paragraph, 0.004) > 1);
     const bool is_sure = is_shared && !runs_over(paragraph, own_edge);
     if (is_sure) edge = own_edge;
     // Nobody divides a word where there is more room.
@@ -1218,9 +1219,11 @@ class Finder {
       // Three lines of one length are no accident, unless all letters are equally wide. Two are
       // none if their words are differently far apart.
       const size_t several = have_different_gaps(paragraph) ? 2 : 3;
+      const bool is_typewriter =
+          std::ranges::all_of(paragraph.lines, [&](size_t i) { return entries_[i].is_typewriter; });
       const bool is_justified =
-          full > 0 && (short_ones * 8 <= count || (exact >= several && exact > short_ones &&
-                                                   !entries_[paragraph.lines[0]].is_typewriter));
+          full > 0 &&
+          (short_ones * 8 <= count || (exact >= several && exact > short_ones && !is_typewriter));
       if (paragraph.alignment == Alignment::Left && is_justified &&
           !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size))
         paragraph.alignment = Alignment::Justify;
@@ -1380,14 +1383,16 @@ class Finder {
   }
 
   /// Wherever they begin, as the entries of a bibliography do.
-  bool others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const {
+  long others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const {
     constexpr double around = 15, shortest = 15;
     const Line& first = lines_[paragraph.lines[0]];
-    return std::ranges::any_of(near(first.base, first.base, around * first.size), [&](size_t i) {
+    return std::ranges::count_if(near(first.base, first.base, around * first.size), [&](size_t i) {
       const Line& other = lines_[i];
       return same_frame(first, other) && std::abs(other.right - edge) <= exact * first.size &&
              other.right - other.left > shortest * first.size &&
-             std::ranges::find(paragraph.lines, i) == paragraph.lines.end();
+             std::ranges::none_of(paragraph.lines, [&](size_t own) {
+               return own == i || lines_[own].text == other.text;
+             });
     });
   }
 
@@ -1401,7 +1406,8 @@ class Finder {
     constexpr double widest = 0.42;
     return std::ranges::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1, [&](size_t i) {
       const double gap = word_gap_of(lines_[i]);
-      if (has_stretched_letters(i, paragraph.lines[count - 1])) return true;
+      if (has_stretched_letters(i) && !has_stretched_letters(paragraph.lines[count - 1]))
+        return true;
       return usual > 0 ? gap > 0 && std::abs(gap - usual) > clearly * lines_[i].size
                        : gap > widest * lines_[i].size && !entries_[i].is_typewriter;
     });
@@ -1430,16 +1436,19 @@ class Finder {
   }
 
   /// Letters may be made a little wider or narrower to fill a line, so that its gaps need not be.
-  bool has_stretched_letters(size_t number, size_t last) const {
+  bool has_stretched_letters(size_t number) const {
     constexpr double clearly = 0.003, most = 0.06;
-    if (entries_[number].font != entries_[last].font) return false;
-    const double change = std::abs(width_of_letters(number) / width_of_letters(last) - 1);
+    const double change = std::abs(width_of_letters(number) - 1);
     return change > clearly && change < most;
   }
   bool has_stretched_letters(const Paragraph& paragraph) const {
-    return std::ranges::any_of(paragraph.lines, [&](size_t i) {
-      return has_stretched_letters(i, paragraph.lines.back());
-    });
+    constexpr double same = 0.001;
+    const double first = width_of_letters(paragraph.lines[0]);
+    return std::ranges::any_of(paragraph.lines,
+                               [&](size_t i) { return has_stretched_letters(i); }) &&
+           std::ranges::any_of(paragraph.lines, [&](size_t i) {
+             return std::abs(width_of_letters(i) - first) > same;
+           });
   }
   double width_of_letters(size_t number) const {
     const auto& glyphs = lines_[number].glyphs;
@@ -1458,7 +1467,7 @@ class Finder {
     const Line& first = lines_[paragraph.lines[0]];
     const double gap = word_gap_of(first), usual = natural_gap(paragraph.lines[1]);
     return gap > 0 && usual > 0 && std::abs(gap - usual) < exact * first.size &&
-           !others_end_at(first.right, paragraph, exact);
+           others_end_at(first.right, paragraph, exact) == 0;
   }
 
   /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
@@ -1476,7 +1485,7 @@ class Finder {
       ++(is_narrow ? narrow : usual);
     }
     if (usual > 1 && narrow == 0) return true;
-    return usual > 0 && usual >= narrow && !others_end_at(edge, paragraph, exact);
+    return usual > 0 && usual >= narrow && others_end_at(edge, paragraph, exact) == 0;
   }
 
   /// How wide the first blank of a line is; 0 if it has none, but gaps.

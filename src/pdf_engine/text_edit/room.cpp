@@ -102,6 +102,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_frames();
   find_surroundings(own);
   find_neighbours(own);
+  find_fraction(own);
   find_backgrounds();
   find_column(own.left);
   find_borders(own);
@@ -470,6 +471,33 @@ bool Room::is_outside(double left, double right, double base) const {
          base < inside_.bottom - 0.1 * size_;
 }
 
+/// No half of a fraction is wider than the line between them.
+void Room::find_fraction(const pdf::Rect& own) {
+  constexpr double exact = 0.15, close = 1.6, thick = 0.12;
+  if (paragraph_.lines.size() > 1) return;
+  const auto is_in_middle = [&](const pdf::Rect& bar, double left, double right) {
+    return left > bar.left - exact * size_ && right < bar.right + exact * size_ &&
+           std::abs(left + right - bar.left - bar.right) < 2 * exact * size_;
+  };
+  for (const Obstacle& obstacle : page_.obstacles) {
+    const pdf::Rect bar = content::bounds(turn_, obstacle.box);
+    if (obstacle.kind != Obstacle::Kind::Rule || bar.height() > thick * size_ ||
+        !is_in_middle(bar, own.left, own.right))
+      continue;
+    const auto is_other_half = [&](const Line& line) {
+      const bool is_below = line.base < bar.bottom;
+      return dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
+             is_below != (own.bottom < bar.bottom) &&
+             std::abs(line.base - own.bottom) < close * size_ &&
+             is_in_middle(bar, line.left, line.right);
+    };
+    // One of them is as wide as the line.
+    if (std::ranges::none_of(lines_, is_other_half)) continue;
+    inside_.left = std::max(inside_.left, bar.left);
+    inside_.right = std::min(inside_.right, bar.right);
+  }
+}
+
 /// Cells of one row, and the rest of a line behind a wide gap. What stands in another column begins
 /// where more lines do.
 void Room::find_neighbours(const pdf::Rect& own) {
@@ -645,6 +673,16 @@ bool Room::runs_into_next(double left, double last, double leading) const {
            std::abs(line.size - size_) < exact * size_ && font_of(line) == font_of(own) &&
            !is_parted(line.base);
   });
+}
+
+bool Room::takes_white(double left, double right, double old, double last, double leading) const {
+  constexpr double blank_line = 1.5, apart = 1.2, usual_leading = 1.2;
+  double next = -INFINITY, step = 0;
+  for (const Line& line : lines_)
+    if (dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
+        line.base < old - 0.1 * size_ && line.base > next && line.left < right && line.right > left)
+      next = line.base, step = std::max(leading, usual_leading * line.size);
+  return old - next > blank_line * leading && last - next < apart * step;
 }
 
 double Room::left_of(size_t glyph) const {
