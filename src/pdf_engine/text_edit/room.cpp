@@ -677,12 +677,15 @@ bool Room::runs_into_next(double left, double last, double leading) const {
 
 bool Room::takes_white(double left, double right, double old, double last, double leading) const {
   constexpr double blank_line = 1.5, apart = 1.2, usual_leading = 1.2;
-  double next = -INFINITY, step = 0;
+  const Line* next = nullptr;
   for (const Line& line : lines_)
     if (dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
-        line.base < old - 0.1 * size_ && line.base > next && line.left < right && line.right > left)
-      next = line.base, step = std::max(leading, usual_leading * line.size);
-  return old - next > blank_line * leading && last - next < apart * step;
+        line.base < old - 0.1 * size_ && (!next || line.base > next->base) && line.left < right &&
+        line.right > left)
+      next = &line;
+  // Numbers and bullets part texts, too.
+  return next && !has_marker(*next) && old - next->base > blank_line * leading &&
+         last - next->base < apart * std::max(leading, usual_leading * next->size);
 }
 
 double Room::left_of(size_t glyph) const {
