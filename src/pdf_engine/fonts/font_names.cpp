@@ -251,10 +251,7 @@ std::string_view twin_family(std::string_view name) {
       {"urwchancery", "Z003"},
       {"zapfchancery", "Z003"},
       {"itczapfchancery", "Z003"},
-      {"monotypecorsiva", "Z003"},
-      {"bitstreamverasansmono", "DejaVu Sans Mono"},
-      {"bitstreamverasans", "DejaVu Sans"},
-      {"bitstreamveraserif", "DejaVu Serif"}};
+      {"monotypecorsiva", "Z003"}};
   for (const auto& [family, twin] : twins)
     if (key.starts_with(family)) return twin;
   return {};

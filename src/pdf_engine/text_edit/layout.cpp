@@ -37,6 +37,10 @@ struct Part {
 bool has_doubtful_hyphen(std::u32string_view first, std::u32string_view second) {
   const auto is_capital = [](char32_t c) { return u_isUUppercase(static_cast<UChar32>(c)) != 0; };
   if (first.ends_with(U'-') && !second.empty() && ends_name(first, second[0])) return true;
+  // "&column-" and "Unit=" are one name in a program.
+  if (first.ends_with(U'-') && !second.empty() && is_capital(second[0]) &&
+      second.find_first_of(U"=(_") != second.npos)
+    return true;
   return first.size() > 2 && first.back() == U'-' && is_capital(first[first.size() - 2]) &&
          is_capital(first[first.size() - 3]) && second.size() > 1 && is_capital(second[0]) &&
          is_capital(second[1]);
@@ -141,6 +145,7 @@ class Flow {
     if (!setting_.anew && room_.runs_into_next(left_edge, last, setting_.leading) &&
         !room_.runs_into_next(left_edge, old, setting_.leading))
       return false;
+    if (!setting_.anew && room_.takes_white(left, right, old, last, setting_.leading)) return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9, closest = 0.3;
     double below = std::max(close * setting_.leading - height * setting_.size, 0.);
@@ -281,7 +286,8 @@ class Flow {
   bool may_go_on_below(const Row& row, double width) const {
     if (setting_.wraps || setting_.anew || setting_.may_overlap) return true;
     if (setting_.is_formula ||
-        (setting_.alignment == Alignment::Right && is_number(row.words.front())))
+        (setting_.alignment == Alignment::Right && is_number(row.words.front())) ||
+        (setting_.lines == 1 && room_.goes_on()))
       return false;
     constexpr double narrowest = 4;
     // "906FD62C" is a number, too.
