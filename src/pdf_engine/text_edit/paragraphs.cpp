@@ -879,10 +879,11 @@ class Finder {
     const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
     // Statements of a program, which may end at one place by accident.
     const bool are_statements = std::ranges::all_of(paragraph.lines, [&](size_t i) {
-      return lines_[i].text.back() == U';' && has_signs_of_code(lines_[i]);
+      return lines_[i].text.back() == U';' && has_signs_of_code(lines_[i]) &&
+             !entries_[i].is_typewriter;
     });
-    if (are_cells || are_statements || are_sentences(paragraph) || has_one_line_twice(paragraph) || is_output ||
-        2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
+    if (are_cells || are_statements || are_sentences(paragraph) || has_one_line_twice(paragraph) ||
+        is_output || 2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
         are_explanations(paragraph) || is_address(paragraph))
       return true;
     // The longest line is always a full one, unless the column is known to be wider.

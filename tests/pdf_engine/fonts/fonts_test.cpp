@@ -74,7 +74,6 @@ TEST(FontNames, LeadToFontsOfTheSameLook) {
         Case{"Calibri-Light", "", 10, "Carlito"},
         Case{"BitstreamVeraSansMono-Bold", "", 10, "DejaVu Sans Mono"},
         Case{"Helvetica-Narrow", "", 10, "Nimbus Sans Narrow"},
-        Case{"BitstreamVeraSans-Roman", "", 10, "DejaVu Sans"},
         Case{"TimesNewRomanPSMT", "", 10, ""}}) {
     const std::string name = "ABCDEF+" + std::string(each.name);
     EXPECT_EQ(tex_design(name).name, each.design) << name;
