@@ -145,7 +145,14 @@ class Flow {
     if (!setting_.anew && room_.runs_into_next(left_edge, last, setting_.leading) &&
         !room_.runs_into_next(left_edge, old, setting_.leading))
       return false;
-    if (!setting_.anew && room_.takes_white(left, right, old, last, setting_.leading)) return false;
+    // Where nothing else helps, a short last line parts them, too.
+    constexpr double half_full = 0.7;
+    const double end = lowest->words.back().left + lowest->words.back().width;
+    const bool ends_short =
+        setting_.wraps && end < left_edge + half_full * (setting_.right - left_edge);
+    if (!setting_.anew && !(way_.close && ends_short) &&
+        room_.takes_white(left, right, old, last, setting_.leading))
+      return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9, closest = 0.3;
     double below = std::max(close * setting_.leading - height * setting_.size, 0.);
