@@ -1850,7 +1850,7 @@ class Finder {
     if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
         find_aligned_sign(page_, lines_, line) != nothing)
       return;
-    if (is_at_mark(line) && (is_figure(line) || is_name_on_axis(line))) {
+    if ((is_at_mark(line) && (is_figure(line) || is_name_on_axis(line))) || is_in_even_row(line)) {
       paragraph.alignment = Alignment::Center;
       return;
     }
@@ -1894,7 +1894,11 @@ class Finder {
       is_full |= left <= exact && right <= exact && line.text != other.text &&
                  line.right - line.left > shortest_full * line.size;
       // Program code ends anywhere.
-      const bool ends_there = right <= exact && left > apart &&
+      // A large name farther away does so by accident.
+      constexpr double alike = 0.15, close = 3;
+      const bool is_akin = std::abs(other.size / line.size - 1) < alike ||
+                           std::abs(other.base - line.base) < close * line.size;
+      const bool ends_there = right <= exact && left > apart && is_akin &&
                               !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
       if (ends_there && entries_[i].is_typewriter == is_typewriter) rights.add(line, other);
       if (is_at_centre((other.left + other.right) / 2, exact) && left > apart && !is_item(other) &&
@@ -2004,6 +2008,29 @@ class Finder {
              std::abs((mark.left + mark.right) / 2 - centre) < exact * line.size &&
              std::max(above, below) > 0 && std::max(above, below) < farthest * line.size;
     });
+  }
+
+  /// Names below the bars of a chart: their middles are equally far apart, their edges are not.
+  bool is_in_even_row(const Line& line) const {
+    constexpr double exact = 0.1, clearly = 0.25;
+    constexpr size_t several = 4;
+    std::vector<const Line*> row;
+    for (const size_t i : near(line.base, line.base, 0.05 * line.size))
+      if (same_frame(line, lines_[i]) && std::abs(lines_[i].size / line.size - 1) < exact)
+        row.push_back(&lines_[i]);
+    if (row.size() < several) return false;
+    std::ranges::sort(row, {}, &Line::left);
+    const auto steps = [&](auto place) {
+      double least = INFINITY, most = 0;
+      for (size_t i = 1; i < row.size(); ++i) {
+        const double step = place(*row[i]) - place(*row[i - 1]);
+        least = std::min(least, step), most = std::max(most, step);
+      }
+      return most - least;
+    };
+    return steps([](const Line& it) { return (it.left + it.right) / 2; }) < exact * line.size &&
+           steps([](const Line& it) { return it.left; }) > clearly * line.size &&
+           steps([](const Line& it) { return it.right; }) > clearly * line.size;
   }
 
   /// Words have such a mark by accident, several beside each other don't.

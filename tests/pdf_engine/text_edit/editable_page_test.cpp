@@ -1174,6 +1174,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "100 310 m 100 316 l 200 310 m 200 316 l S BT /F 10 Tf 88.88 300 Td (hope) Tj "
        "101.4 0 Td (map) Tj -101.4 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"names below bars",
+       "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
+       "(hope) Tj -78.6 -100 Td (map of it) Tj ET",
+       "map", Alignment::Center},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
   };
