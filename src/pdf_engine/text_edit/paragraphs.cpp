@@ -1199,7 +1199,9 @@ class Finder {
           is_joinable_hyphen(lines_[paragraph.lines[i - 1]].text, lines_[paragraph.lines[i]].text);
     if (ends_before) paragraph.right = longest, paragraph.has_edge = true;
     constexpr double narrowest = 5;  // a column
-    const bool is_usual = same * 3 >= ends.size() || (std::abs(longest - edge) <= 0.12 * size &&
+    // Signs at the end may hang out where letters are stretched.
+    const double exact = has_stretched_letters(paragraph) ? 0.3 : 0.12;
+    const bool is_usual = same * 3 >= ends.size() || (std::abs(longest - edge) <= exact * size &&
                                                       !entries_[paragraph.lines[0]].is_typewriter);
     if (!ends_before && (is_sure || (same >= 3 && is_usual && longest < edge + 3 * size)) &&
         edge - left > narrowest * size && !ends_there_by_accident(paragraph)) {
