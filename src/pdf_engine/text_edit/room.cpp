@@ -693,7 +693,11 @@ bool Room::takes_white(double left, double right, double old, double last, doubl
       next = &line;
   // Numbers and bullets part texts, too, but not from a heading.
   constexpr double larger = 1.05;
-  const bool is_item = next && has_marker(*next) && next->size < larger * size_;
+  const auto font_of = [&](const Line& line) {
+    return page_.shown[page_.glyphs[line.glyphs.back()].shown].state.font;
+  };
+  const bool is_item = next && has_marker(*next) && next->size < larger * size_ &&
+                       font_of(*next) == font_of(lines_[paragraph_.lines[0]]);
   if (!next || is_item || old - next->base < blank_line * leading) return false;
   const double white = last - next->base - depth * size_ - capitals * next->size;
   return white < leading - (depth + capitals) * size_ + apart * next->size;
