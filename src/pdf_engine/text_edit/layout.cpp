@@ -328,9 +328,9 @@ class Flow {
   void adapt_gaps(std::vector<Word>& words, const std::vector<Word>& others, bool is_last) const {
     if (setting_.alignment != Alignment::Justify) return;
     // Those inside of formulas are narrower, and stay so.
-    constexpr double narrow = 0.6;
+    constexpr double narrow = 0.19;
     const auto counts = [&](const Word& word) {
-      return !word.tab && !word.joined && !word.bound && word.gap > narrow * setting_.blank;
+      return !word.tab && !word.joined && !word.bound && word.gap > narrow * setting_.size;
     };
     const auto usual = [&](const std::vector<Word>& all) {
       std::vector<double> gaps;
