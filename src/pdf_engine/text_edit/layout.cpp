@@ -592,7 +592,9 @@ class Flow {
   /// there is none, a little can all the same.
   double stretch_of(const Word& word) const {
     if (word.bound) return 0;
-    return word.joined ? 0.1 * setting_.size : word.gap;
+    // The wider one behind a label does not become much wider.
+    constexpr double widest = 0.6;
+    return word.joined ? 0.1 * setting_.size : std::min(word.gap, widest * setting_.size);
   }
 
   /// Closer together, two words would be one.
