@@ -1477,6 +1477,7 @@ class Finder {
   /// narrower ones only from some word on were changed there.
   bool has_usual_gaps(const Paragraph& paragraph, double edge) const {
     constexpr double exact = 0.004;
+    if (has_stretched_letters(paragraph)) return false;
     size_t usual = 0, narrow = 0;
     for (const size_t i : std::span(paragraph.lines).first(paragraph.lines.size() - 1)) {
       const Line& line = lines_[i];
