@@ -93,17 +93,21 @@ void PageLetters::draw(const TextOnPage::Rows& rows) {
   shapes_.clear();
   runs_.clear();
   for (const EditablePage::Row& row : rows) {
-    std::map<std::pair<uint32_t, float>, PathBuilder> paths;  // by colour and width of the line
+    // By colour and width of the line, in the order in which they are drawn: shadows first.
+    std::vector<std::pair<std::pair<uint32_t, float>, PathBuilder>> paths;
+    const auto path_of = [&](uint32_t colour, float width) -> PathBuilder& {
+      for (auto& [look, path] : paths)
+        if (look == std::pair(colour, width)) return path;
+      auto path = width > 0 ? PathBuilder::stroke({.width = width}) : PathBuilder::fill();
+      return paths.emplace_back(std::pair(colour, width), std::move(path)).second;
+    };
     for (const Drawn& letter : row.drawn) {
       const auto [red, green, blue] = letter.colour;
       const uint32_t colour = uint32_t{red} << 16 | uint32_t{green} << 8 | blue;
-      auto& path = paths.try_emplace({colour, 0}, PathBuilder::fill()).first->second;
-      if (!add_shape(path, letter))
+      if (!add_shape(path_of(colour, 0), letter))
         add_run(letter);
       else if (const float width = letter.outline * state_.zoom; width > 0)
-        add_shape(
-            paths.try_emplace({colour, width}, PathBuilder::stroke({.width = width})).first->second,
-            letter);
+        add_shape(path_of(colour, width), letter);
     }
     for (auto& [look, path] : paths)
       if (auto shape = std::move(path).build())

@@ -184,7 +184,10 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
       const auto place = program->numbers.find(number);
       return static_cast<uint32_t>(std::distance(program->numbers.begin(), place));
     }
-    for (const auto& [table, key] : {std::pair(&program->unicode, uint32_t{character}),
+    const std::u32string_view encoded = font.encoded_text(code);
+    const uint32_t known_as = encoded.size() == 1 ? encoded[0] : character;
+    for (const auto& [table, key] : {std::pair(&program->unicode, known_as),
+                                     {&program->unicode, uint32_t{character}},
                                      {&program->symbols, 0xf000 + code},
                                      {&program->symbols, code},
                                      {&program->mac, code}})

@@ -210,9 +210,11 @@ void ShownFont::read_simple(const Reader& reader) {
   if (encoding.dictionary()) {
     Object differences = reader.resolve(*encoding.dictionary(), "Differences");
     size_t code = 0;
-    const bool has_signs = kind_ == Kind::Type3 && differences.array() &&
-                           std::ranges::none_of(*differences.array(), is_name_of_number) &&
-                           !counts_from_zero(*differences.array());
+    const bool is_counted =
+        kind_ == Kind::Type3 && differences.array() && counts_from_zero(*differences.array());
+    guesses_texts_ = is_counted && !to_unicode_;
+    const bool has_signs = kind_ == Kind::Type3 && differences.array() && !is_counted &&
+                           std::ranges::none_of(*differences.array(), is_name_of_number);
     if (differences.array())
       for (const Spanned& element : *differences.array()) {
         Object item = reader.resolve(element.value);
@@ -372,6 +374,10 @@ std::string ShownFont::bytes_of(Code code) const {
 std::string_view ShownFont::glyph_name(uint32_t code) const {
   auto known = names_.find(code);
   return known == names_.end() ? std::string_view() : known->second;
+}
+
+std::u32string_view ShownFont::encoded_text(uint32_t code) const {
+  return kind_ != Kind::Composite && code < 256 ? texts_[code] : std::u32string_view();
 }
 
 bool ShownFont::tells_width(uint32_t code) const {

@@ -108,6 +108,8 @@ EditablePage::Underlining EditablePage::underlining(size_t text) const {
     if (it.kind == Attached::Kind::Link) continue;
     if (it.is_underline()) underlined += it.letters.size();
     found.rules.push_back(to_shown(model_.page.rules[it.index].box));
+    for (const size_t piece : it.pieces)
+      found.rules.push_back(to_shown(model_.page.rules[piece].box));
   }
   found.most = 2 * underlined > letters;
   return found;
@@ -166,12 +168,34 @@ Colour EditablePage::colour_of(size_t glyph) const {
   return seen_colour(model_.page.shown[seen.shown].fill);
 }
 
-EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin) {
+/// Some programs draw letters twice, a little beside themselves: that makes them bold, or gives
+/// them a shadow.
+void EditablePage::draw(const Letter& letter, Place origin, std::vector<Drawn>& drawn) {
+  const auto& glyphs = model_.page.glyphs;
+  const size_t own = letter.glyph == nothing ? letter.anchor : letter.glyph;
+  const size_t seen = model_.found.seen_copy(own);
+  std::vector<size_t> all{own};
+  if (const auto others = model_.found.copies.find(own); others != model_.found.copies.end())
+    all.insert(all.end(), others->second.begin(), others->second.end());
+  std::ranges::sort(all);
+  for (const size_t copy : all) {
+    constexpr double hidden = 0.01;
+    const double size = model_.page.shown[glyphs[copy].shown].size;
+    if (copy != seen && (glyphs[copy].origin - glyphs[seen].origin).length() < hidden * size)
+      continue;
+    // New letters come once into each text.
+    if (letter.fresh && copy != own && glyphs[copy].shown == glyphs[own].shown) continue;
+    drawn.push_back(this->drawn(letter, origin + (glyphs[copy].origin - glyphs[own].origin), copy));
+  }
+}
+
+EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin, size_t copy) {
   const Glyph* glyph = letter.glyph == nothing ? nullptr : &model_.page.glyphs[letter.glyph];
   const ShownText& shown = model_.page.shown[glyph ? glyph->shown : letter.fresh->shown];
   Drawn drawn{.font = shown.state.font};
   double size = shown.state.size, scale = shown.state.scale;
-  drawn.colour = colour_of(glyph ? letter.glyph : letter.anchor);
+  const std::string& fill = model_.page.shown[model_.page.glyphs[copy].shown].fill;
+  drawn.colour = seen_colour(fill);
   if (glyph) {
     drawn.text = glyph->text;
   } else {
@@ -179,7 +203,10 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin) {
     drawn.text = {fresh.character};
     if (fresh.size * size < 0) scale = -scale;
     if (fresh.size != 0) size = fresh.size;
-    if (!fresh.colour.empty()) drawn.colour = seen_colour(fresh.colour);
+    // A shadow keeps its colour.
+    const size_t seen = model_.found.seen_copy(letter.anchor);
+    if (!fresh.colour.empty() && fill == model_.page.shown[model_.page.glyphs[seen].shown].fill)
+      drawn.colour = seen_colour(fresh.colour);
     if (fresh.font < letters_.fonts().size()) {
       const NewFont& font = letters_.fonts()[fresh.font];
       drawn.font = font.shown;
@@ -252,14 +279,13 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
         const Place origin = at + frame.up * letter.lift;
         if (letter.character == nothing) {
           // A hyphen that divides a word is seen, but nobody types there.
-          if (!letter.fresh || !is_blank(letter.fresh->character))
-            row.drawn.push_back(drawn(letter, origin));
+          if (!letter.fresh || !is_blank(letter.fresh->character)) draw(letter, origin, row.drawn);
           continue;
         }
         float x = shown_.to_shown(at.x, at.y).x;
         row.right = x + static_cast<float>(letter.width);
         row.letters.push_back({byte(letter.character), x, row.right});
-        row.drawn.push_back(drawn(letter, origin));
+        draw(letter, origin, row.drawn);
       }
   }
   // Each row begins behind the one before it; blanks at its end belong to it.

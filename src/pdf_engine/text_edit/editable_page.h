@@ -119,7 +119,9 @@ class EditablePage {
   void add_text(size_t paragraph);
   size_t usual_letter(const Paragraph& paragraph) const;
   Colour colour_of(size_t glyph) const;
-  Drawn drawn(const Letter& letter, Place origin);
+  void draw(const Letter& letter, Place origin, std::vector<Drawn>& drawn);
+  /// Of a letter that is drawn more than once, `copy` is the one that is meant.
+  Drawn drawn(const Letter& letter, Place origin, size_t copy);
   std::shared_ptr<const LetterShape> shape_of(size_t font, char32_t character);
   engine::Rect to_shown(const pdf::Rect& box) const;
 

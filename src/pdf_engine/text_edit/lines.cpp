@@ -321,6 +321,7 @@ class Finder {
           if (line.size() == 1 &&
               (is_label(direction, last, piece) || is_line_number(direction, last, piece)))
             continue;
+          if (i == row.back() && is_page_number(direction, line, piece)) continue;
           if (!goes_on(direction, last, piece, body.size)) continue;
         }
         // Texts may lie on top of each other: what was drawn next belongs together.
@@ -338,6 +339,17 @@ class Finder {
       for (size_t i : line)
         made.glyphs.insert(made.glyphs.end(), pieces[i].glyphs.begin(), pieces[i].glyphs.end());
     }
+  }
+
+  /// "4" at the end of a note at the foot of the page, in the letters of the page.
+  bool is_page_number(const Direction& direction, const std::vector<size_t>& line,
+                      const Piece& piece) const {
+    constexpr double larger = 1.1, least = 0.4, shortest = 10;
+    const Piece& last = direction.pieces[line.back()];
+    return last.right - direction.pieces[line[0]].left > shortest * piece.size &&
+           is_number(piece) && !is_dot(piece) && piece.left - last.right > least * piece.size &&
+           std::ranges::all_of(
+               line, [&](size_t i) { return direction.pieces[i].size * larger < piece.size; });
   }
 
   /// Most words of a full line are equally far apart, however far that is.

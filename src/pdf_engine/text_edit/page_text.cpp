@@ -32,6 +32,7 @@ std::u32string without_outer_blanks(const std::u32string& text) {
 /// Some programs show the end of a line, too, or other signs that control something. Fonts of TeX
 /// have ligatures and large brackets at the same places, and their names inside.
 std::u32string text_of(const ShownFont& font, uint32_t code) {
+  if (font.guesses_texts()) return {};
   std::u32string text = font.text(code);
   if (!text.empty()) return text.size() > 1 ? without_outer_blanks(text) : text;
   const bool is_control = code < ' ';
@@ -572,6 +573,7 @@ class Reader : public walk::Visitor {
                            path.is_stroked(),
                            operation.state.matrix,
                            box});
+    page_.rules.back().clip = clip();
   }
 
   void remember_ground(const walk::Path& path) {

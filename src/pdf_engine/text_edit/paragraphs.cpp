@@ -30,6 +30,8 @@ struct Entry {
   bool is_typewriter = false;
   bool has_one_width = false;  // all letters of it
   bool is_code = false;
+  double spread = 0;       // between the letters of its words, in sizes of the font
+  bool is_spread = false;  // as others around, but not as far
   Link previous, next;
 };
 
@@ -45,6 +47,7 @@ class Finder {
       entries_.push_back(describe(line));
     }
     std::ranges::stable_sort(by_base_, {}, [&](size_t i) { return lines_[i].base; });
+    find_spread_lines();
     link();
     std::vector<Paragraph> paragraphs;
     std::vector<bool> taken(lines_.size());
@@ -139,6 +142,41 @@ class Finder {
     entry.is_typewriter |=
         entry.is_code && std::set(line.text.begin(), line.text.end()).size() > several;
     return entry;
+  }
+
+  /// Programs in letters of different widths: each word takes the room that it had in those of one
+  /// width, so its letters stand farther apart the narrower they are.
+  void find_spread_lines() {
+    constexpr double least = 0.03, clearly = 0.06;
+    constexpr size_t several = 3;
+    std::map<const ShownFont*, std::vector<size_t>> spread;
+    for (size_t i = 0; i < lines_.size(); ++i) {
+      entries_[i].spread = distance_of_letters(lines_[i]);
+      if (entries_[i].spread > least) spread[entries_[i].font].push_back(i);
+    }
+    for (const auto& [font, lines] : spread) {
+      const auto [low, high] =
+          std::ranges::minmax(lines, {}, [&](size_t i) { return entries_[i].spread; });
+      if (lines.size() < several || entries_[high].spread - entries_[low].spread < clearly)
+        continue;
+      for (const size_t i : lines) entries_[i].is_spread = true;
+    }
+  }
+
+  /// Half of them have less.
+  double distance_of_letters(const Line& line) const {
+    constexpr double word_gap = 0.4;
+    std::vector<double> gaps;
+    for (size_t i = 1; i < line.glyphs.size(); ++i)
+      if (const double gap =
+              (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1])) /
+              line.size;
+          gap < word_gap)
+        gaps.push_back(gap);
+    if (gaps.empty()) return 0;
+    const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+    std::ranges::nth_element(gaps, middle);
+    return *middle;
   }
 
   /// "i" is as wide as "m". Many fonts have a few letters of one width.
@@ -1163,9 +1201,10 @@ class Finder {
     const bool is_shared =
         (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5)) ||
         (own_same + 1 == count && is_stretched(paragraph) &&
-         (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) ||
-          is_stretched(paragraph, 0.08))) ||
-        ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph));
+         (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) > 0 ||
+          is_stretched(paragraph, has_usual_gap(paragraph.lines.back()) ? 0.04 : 0.08))) ||
+        ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) ||
+        (count == 2 && others_end_at(own_edge, paragraph, 0.004) > 1);
     const bool is_sure = is_shared && !runs_over(paragraph, own_edge);
     if (is_sure) edge = own_edge;
     // Nobody divides a word where there is more room.
@@ -1195,9 +1234,11 @@ class Finder {
       // Three lines of one length are no accident, unless all letters are equally wide. Two are
       // none if their words are differently far apart.
       const size_t several = have_different_gaps(paragraph) ? 2 : 3;
+      const bool is_typewriter =
+          std::ranges::all_of(paragraph.lines, [&](size_t i) { return entries_[i].is_typewriter; });
       const bool is_justified =
-          full > 0 && (short_ones * 8 <= count || (exact >= several && exact > short_ones &&
-                                                   !entries_[paragraph.lines[0]].is_typewriter));
+          full > 0 &&
+          (short_ones * 8 <= count || (exact >= several && exact > short_ones && !is_typewriter));
       if (paragraph.alignment == Alignment::Left && is_justified &&
           !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size))
         paragraph.alignment = Alignment::Justify;
@@ -1357,14 +1398,16 @@ class Finder {
   }
 
   /// Wherever they begin, as the entries of a bibliography do.
-  bool others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const {
+  long others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const {
     constexpr double around = 15, shortest = 15;
     const Line& first = lines_[paragraph.lines[0]];
-    return std::ranges::any_of(near(first.base, first.base, around * first.size), [&](size_t i) {
+    return std::ranges::count_if(near(first.base, first.base, around * first.size), [&](size_t i) {
       const Line& other = lines_[i];
       return same_frame(first, other) && std::abs(other.right - edge) <= exact * first.size &&
              other.right - other.left > shortest * first.size &&
-             std::ranges::find(paragraph.lines, i) == paragraph.lines.end();
+             std::ranges::none_of(paragraph.lines, [&](size_t own) {
+               return own == i || lines_[own].text == other.text;
+             });
     });
   }
 
@@ -1378,6 +1421,8 @@ class Finder {
     constexpr double widest = 0.42;
     return std::ranges::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1, [&](size_t i) {
       const double gap = word_gap_of(lines_[i]);
+      if (has_stretched_letters(i) && !has_stretched_letters(paragraph.lines[count - 1]))
+        return true;
       return usual > 0 ? gap > 0 && std::abs(gap - usual) > clearly * lines_[i].size
                        : gap > widest * lines_[i].size && !entries_[i].is_typewriter;
     });
@@ -1388,6 +1433,7 @@ class Finder {
   bool has_even_gaps(const Paragraph& paragraph) const {
     constexpr double exact = 0.004;
     constexpr size_t several = 3;
+    if (has_stretched_letters(paragraph)) return false;
     std::vector<double> gaps;
     for (const size_t i : paragraph.lines)
       if (const double gap = i == paragraph.lines.back() ? natural_gap(i) : word_gap_of(lines_[i]);
@@ -1404,15 +1450,39 @@ class Finder {
            (full < several || 2 * full <= paragraph.lines.size());
   }
 
+  /// Letters may be made a little wider or narrower to fill a line, so that its gaps need not be.
+  bool has_stretched_letters(size_t number) const {
+    constexpr double clearly = 0.003, most = 0.06;
+    const double change = std::abs(width_of_letters(number) - 1);
+    return change > clearly && change < most;
+  }
+  bool has_stretched_letters(const Paragraph& paragraph) const {
+    constexpr double same = 0.001;
+    const double first = width_of_letters(paragraph.lines[0]);
+    return std::ranges::any_of(paragraph.lines,
+                               [&](size_t i) { return has_stretched_letters(i); }) &&
+           std::ranges::any_of(paragraph.lines, [&](size_t i) {
+             return std::abs(width_of_letters(i) - first) > same;
+           });
+  }
+  double width_of_letters(size_t number) const {
+    const auto& glyphs = lines_[number].glyphs;
+    const size_t glyph = *std::ranges::find_if(glyphs, [&](size_t it) {
+      return page_.shown[page_.glyphs[it].shown].state.font.get() == entries_[number].font;
+    });
+    const ShownText& shown = page_.shown[page_.glyphs[glyph].shown];
+    return shown.unit * shown.state.scale * shown.state.size / shown.size;
+  }
+
   /// The gaps of two lines are exactly the same, and no other line ends where the first one does:
   /// nothing has made it fill the column.
   bool is_ragged_pair(const Paragraph& paragraph) const {
-    if (paragraph.lines.size() != 2) return false;
+    if (paragraph.lines.size() != 2 || has_stretched_letters(paragraph)) return false;
     constexpr double exact = 0.004;
     const Line& first = lines_[paragraph.lines[0]];
     const double gap = word_gap_of(first), usual = natural_gap(paragraph.lines[1]);
     return gap > 0 && usual > 0 && std::abs(gap - usual) < exact * first.size &&
-           !others_end_at(first.right, paragraph, exact);
+           others_end_at(first.right, paragraph, exact) == 0;
   }
 
   /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
@@ -1430,7 +1500,7 @@ class Finder {
       ++(is_narrow ? narrow : usual);
     }
     if (usual > 1 && narrow == 0) return true;
-    return usual > 0 && usual >= narrow && !others_end_at(edge, paragraph, exact);
+    return usual > 0 && usual >= narrow && others_end_at(edge, paragraph, exact) == 0;
   }
 
   /// How wide the first blank of a line is; 0 if it has none, but gaps.
@@ -1494,6 +1564,13 @@ class Finder {
     const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
     std::ranges::nth_element(gaps, middle);
     return *middle;
+  }
+
+  /// The few gaps of a last line say the same as others around.
+  bool has_usual_gap(size_t last) const {
+    constexpr double exact = 0.004;
+    const double gap = word_gap_of(lines_[last], 1);
+    return gap > 0 && std::abs(gap - natural_gap(last)) < exact * lines_[last].size;
   }
 
   /// Between two letters; 0 if there are too few to tell.
@@ -1568,6 +1645,7 @@ class Finder {
     constexpr std::u32string_view signs = U"\\%#{}<@&$/|";
     const size_t above = paragraph.lines[i - 1], line = paragraph.lines[i];
     const auto &upper = entries_[above], &lower = entries_[line];
+    if (upper.is_spread && lower.is_spread) return true;
     // Short lines hardly tell, but their font does.
     const bool is_same = upper.is_typewriter && lower.has_one_width && lower.font == upper.font;
     if (!lower.is_typewriter && !is_same) return false;
@@ -1770,7 +1848,7 @@ class Finder {
     if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
         find_aligned_sign(page_, lines_, line) != nothing)
       return;
-    if (is_figure(line) && is_at_mark(line)) {
+    if (is_at_mark(line) && (is_figure(line) || is_name_on_axis(line))) {
       paragraph.alignment = Alignment::Center;
       return;
     }
@@ -1923,6 +2001,15 @@ class Finder {
       return mark.height() > mark.width() && mark.height() < longest * line.size &&
              std::abs((mark.left + mark.right) / 2 - centre) < exact * line.size &&
              std::max(above, below) > 0 && std::max(above, below) < farthest * line.size;
+    });
+  }
+
+  /// Words have such a mark by accident, several beside each other don't.
+  bool is_name_on_axis(const Line& line) const {
+    return std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
+      const Line& other = lines_[i];
+      return &other != &line && same_frame(line, other) && overlap(line, other) <= 0 &&
+             is_at_mark(other);
     });
   }
 

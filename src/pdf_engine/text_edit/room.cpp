@@ -103,6 +103,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_frames();
   find_surroundings(own);
   find_neighbours(own);
+  find_fraction(own);
   find_backgrounds();
   find_ground();
   find_column(own.left);
@@ -530,6 +531,33 @@ bool Room::is_outside(double left, double right, double base) const {
          base < inside_.bottom - 0.1 * size_;
 }
 
+/// No half of a fraction is wider than the line between them.
+void Room::find_fraction(const pdf::Rect& own) {
+  constexpr double exact = 0.15, close = 1.6, thick = 0.12;
+  if (paragraph_.lines.size() > 1) return;
+  const auto is_in_middle = [&](const pdf::Rect& bar, double left, double right) {
+    return left > bar.left - exact * size_ && right < bar.right + exact * size_ &&
+           std::abs(left + right - bar.left - bar.right) < 2 * exact * size_;
+  };
+  for (const Obstacle& obstacle : page_.obstacles) {
+    const pdf::Rect bar = content::bounds(turn_, obstacle.box);
+    if (obstacle.kind != Obstacle::Kind::Rule || bar.height() > thick * size_ ||
+        !is_in_middle(bar, own.left, own.right))
+      continue;
+    const auto is_other_half = [&](const Line& line) {
+      const bool is_below = line.base < bar.bottom;
+      return dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
+             is_below != (own.bottom < bar.bottom) &&
+             std::abs(line.base - own.bottom) < close * size_ &&
+             is_in_middle(bar, line.left, line.right);
+    };
+    // One of them is as wide as the line.
+    if (std::ranges::none_of(lines_, is_other_half)) continue;
+    inside_.left = std::max(inside_.left, bar.left);
+    inside_.right = std::min(inside_.right, bar.right);
+  }
+}
+
 /// Cells of one row, and the rest of a line behind a wide gap. What stands in another column begins
 /// where more lines do.
 void Room::find_neighbours(const pdf::Rect& own) {
@@ -543,9 +571,15 @@ void Room::find_neighbours(const pdf::Rect& own) {
       return &other != &line && runs_along(other) && std::abs(other.left - line.left) < 0.2 * size_;
     });
   };
+  // Beside a note at the foot of the page, in larger letters.
+  const auto is_page_number = [&](const Line& line) {
+    return line.size > 1.1 * first.size &&
+           line.text.find_first_not_of(U"0123456789") == line.text.npos;
+  };
   for (size_t i = 0; i < lines_.size(); ++i) {
     const Line& line = lines_[i];
-    if (!runs_along(line) || std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
+    if (!runs_along(line) || is_page_number(line) ||
+        std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
       continue;
     for (const size_t own_line : paragraph_.lines) {
       const Line& before = lines_[own_line];
@@ -572,8 +606,9 @@ bool Room::goes_on() const {
     const bool is_large = other.glyphs.size() == 1 && is_large_sign(other.glyphs[0]);
     pdf::Rect box = content::bounds(turn_, other.box());
     if (is_large) box.bottom -= deepest_sign * other.size;
-    // Small figures may stand between an integral and what follows.
-    const double close = is_large ? 1.6 : 0.3;
+    // Small figures may stand between an integral and what follows, and a blank behind them.
+    constexpr double small = 0.8, word_gap = 0.5;
+    const double close = is_large ? 1.6 : other.size < small * line.size ? word_gap : 0.3;
     const double overlap = std::min(box.top, own.top) - std::max(box.bottom, own.bottom);
     return &other != &line && !other.hidden && std::abs(own.left - box.right) < close * line.size &&
            overlap > least_overlap * std::min(line.size, other.size);
@@ -704,6 +739,19 @@ bool Room::runs_into_next(double left, double last, double leading) const {
            std::abs(line.size - size_) < exact * size_ && font_of(line) == font_of(own) &&
            !is_parted(line.base);
   });
+}
+
+bool Room::takes_white(double left, double right, double old, double last, double leading) const {
+  constexpr double blank_line = 1.5, apart = 1.2, usual_leading = 1.2;
+  const Line* next = nullptr;
+  for (const Line& line : lines_)
+    if (dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
+        line.base < old - 0.1 * size_ && (!next || line.base > next->base) && line.left < right &&
+        line.right > left)
+      next = &line;
+  // Numbers and bullets part texts, too.
+  return next && !has_marker(*next) && old - next->base > blank_line * leading &&
+         last - next->base < apart * std::max(leading, usual_leading * next->size);
 }
 
 double Room::left_of(size_t glyph) const {
@@ -870,10 +918,11 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
                          {x, y + bottom * shown.size, x + letter.width, y + top * shown.size});
 }
 
-bool Room::was_touched(const pdf::Rect& core) const {
+bool Room::was_touched(const pdf::Rect& core, double slack) const {
   return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
-    return std::ranges::any_of(
-        lines_[i].glyphs, [&](size_t glyph) { return meet(core_of(lines_[i], glyph), core, 0); });
+    return std::ranges::any_of(lines_[i].glyphs, [&](size_t glyph) {
+      return meet(core_of(lines_[i], glyph), core, slack);
+    });
   });
 }
 
@@ -919,7 +968,7 @@ bool Room::is_taken(double left, double right, double base) const {
       continue;
     for (const size_t glyph : line.glyphs)
       if (const pdf::Rect other = core_of(line, glyph);
-          meet(core, other, slack) && !was_touched(other))
+          meet(core, other, slack) && !was_touched(other, 0.5 * slack))
         return true;
   }
   core.bottom -= on_base * size_, core.top = base + capitals * size_;

@@ -72,6 +72,7 @@ TEST(FontNames, LeadToFontsOfTheSameLook) {
         Case{"LMSans8-Regular-Identity-H", "LMSans-Regular", 8, ""},
         Case{"NimbusRomNo9L-Medi", "", 10, "Nimbus Roman"},
         Case{"Calibri-Light", "", 10, "Carlito"},
+        Case{"BitstreamVeraSansMono-Bold", "", 10, "DejaVu Sans Mono"},
         Case{"Helvetica-Narrow", "", 10, "Nimbus Sans Narrow"},
         Case{"TimesNewRomanPSMT", "", 10, ""}}) {
     const std::string name = "ABCDEF+" + std::string(each.name);
@@ -97,6 +98,22 @@ TEST(StandIn, LooksLikeTheLettersThatAreThere) {
     EXPECT_EQ(LiberationFont::for_look(found[0].look), font);
     EXPECT_NEAR(found[0].scale, 0.8, 0.01);
   }
+}
+
+TEST(DrawnLetters, AreThoseThatTheEncodingNames) {
+  const std::string_view program = liberation_font_data({});
+  const auto file = open_pdf(
+      small_pdf({"<< /Type /Catalog >>",
+                 "<< /Type /Font /Subtype /TrueType /BaseFont /Own /FontDescriptor 3 0 R "
+                 "/Encoding /MacRomanEncoding /ToUnicode 5 0 R >>",
+                 "<< /Type /FontDescriptor /FontName /Own /FontFile2 4 0 R >>",
+                 fmt::format("<< /Length {} >>\nstream\n{}\nendstream", program.size(), program),
+                 "<< /Length 35 >>\nstream\n1 beginbfchar <41> <76> endbfchar  \nendstream"}));
+  const auto font = ShownFont::read(file, Object(Reference{2, 0}));
+  ASSERT_TRUE(font);
+  ASSERT_EQ(font->text('A'), U"v");
+  EXPECT_EQ(drawn_letters(file, *font, {{U'v', 'A'}}).at(U'v').steps.size(),
+            Outlines::open(liberation_font_data({}))->letter(U'A').steps.size());
 }
 
 TEST(Type1Letters, AreDrawnByTheirPrograms) {
@@ -301,8 +318,9 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
   EXPECT_EQ(signs->text(102), U"{");
   EXPECT_EQ(signs->text(105), U"\u27e9");
   EXPECT_EQ(ShownFont::read(reader, Object(Reference{6, 0}))->text('l'), U"\u25cf");
-  EXPECT_NE(ShownFont::read(reader, Object(Reference{7, 0}))->text(1), U"1")
-      << "a piece of a pattern";
+  const auto pieces = ShownFont::read(reader, Object(Reference{7, 0}));
+  EXPECT_NE(pieces->text(1), U"1") << "a piece of a pattern";
+  EXPECT_TRUE(pieces->guesses_texts()) << "nobody can type them";
 }
 
 }  // namespace
