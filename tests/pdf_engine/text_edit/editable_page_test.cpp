@@ -755,6 +755,20 @@ TEST_F(EditPage, ColoursInPiecesHaveNoEdgesInside) {
               ElementsAre("28 94 Accuracy of ", "41 106 letters"));
 }
 
+TEST_F(EditPage, FindsTheTextBelowAWatermark) {
+  open(
+      "BT /F 80 Tf 0.7 0.7 -0.7 0.7 90 150 Tm (DRAFT) Tj /F 150 Tf 1 0 0 1 100 240 Tm (A) Tj "
+      "/F 10 Tf 1 0 0 1 140 250 Tm (Total) Tj ET");
+  const auto text_at = [&](float x, float y) {
+    const auto found = texts->text_at({x, y});
+    return found ? texts->texts()[*found].text : "";
+  };
+  EXPECT_EQ(text_at(150, 147), "Total");
+  EXPECT_EQ(text_at(150, 100), "A");
+  EXPECT_EQ(text_at(95, 240), "DRAFT");
+  EXPECT_EQ(text_at(250, 240), "") << "in its box, but beside it";
+}
+
 TEST_F(EditPage, LabelsStayInTheirShapes) {
   open(
       "20 280 140 60 re S BT /F 10 Tf 34.69 312 Td (Do you want to configure) Tj 21.40 -12 Td "
