@@ -37,11 +37,10 @@ Font built_in_font(const text_edit::FontLook& look) {
 
 std::optional<PageItem> item_at(const EditablePage& page, Point at) {
   using Kind = PageItem::Kind;
-  const auto& texts = page.texts();
-  for (size_t i = 0; i < texts.size(); ++i)
-    if (holds(texts[i].box, at, 2))
-      return PageItem{
-          texts[i].lock == EditablePage::Text::Lock::None ? Kind::Text : Kind::LockedText, i};
+  if (const auto text = page.text_at({at.x, at.y}))
+    return PageItem{
+        page.texts()[*text].lock == EditablePage::Text::Lock::None ? Kind::Text : Kind::LockedText,
+        *text};
   // The one on top was drawn last.
   for (size_t i = page.pictures().size(); i-- > 0;)
     if (holds(page.pictures()[i].box, at, 0)) return PageItem{Kind::Picture, i};

@@ -306,6 +306,31 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
   return setting;
 }
 
+std::optional<size_t> EditablePage::text_at(content::marks::Point at) const {
+  constexpr double reach = 2, clearly = 0.8;
+  const Point on_page = shown_.to_page(at);
+  const Place place{on_page.x, on_page.y};
+  const auto is_on = [&](size_t number) {
+    const Line& line = model_.lines()[number];
+    const double x = line.x(place), y = line.y(place) - line.base;
+    return x > line.left - reach && x < line.right + reach && y > -0.25 * line.size - reach &&
+           y < 0.9 * line.size + reach;
+  };
+  std::optional<size_t> best;
+  int best_rank = 0;
+  for (size_t i = 0; i < texts_.size(); ++i) {
+    if (!holds(texts_[i].box, at, reach)) continue;
+    const bool is_locked = texts_[i].lock != Text::Lock::None;
+    const bool is_exact = std::ranges::any_of(model_.paragraphs[i].lines, is_on);
+    if (is_locked && !is_exact) continue;
+    const int rank = !is_exact ? 1 : is_locked ? 2 : 3;
+    if (rank < best_rank || (rank == best_rank && texts_[i].size > clearly * texts_[*best].size))
+      continue;
+    best = i, best_rank = rank;
+  }
+  return best;
+}
+
 bool EditablePage::has_text_in(const Rect& area) const {
   return std::ranges::any_of(model_.lines(), [&](const Line& line) {
     if (line.hidden) return false;

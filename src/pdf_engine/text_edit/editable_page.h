@@ -56,6 +56,10 @@ class EditablePage {
   const std::vector<Picture>& pictures() const { return pictures_; }
   const std::vector<std::string>& families() const { return families_; }
 
+  /// The text that somebody means who points there. Some lie over others, as "DRAFT" does over a
+  /// whole page: what can be edited comes first, then what has the smaller letters.
+  std::optional<size_t> text_at(content::marks::Point at) const;
+
   struct Underlining {
     bool most = false;                ///< of the letters have a line below them
     std::vector<engine::Rect> rules;  ///< all that go with letters, also through them

@@ -877,13 +877,8 @@ class Finder {
       return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
     };
     const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
-    // Statements of a program, which may end at one place by accident.
-    const bool are_statements = std::ranges::all_of(paragraph.lines, [&](size_t i) {
-      return lines_[i].text.back() == U';' && has_signs_of_code(lines_[i]) &&
-             !entries_[i].is_typewriter;
-    });
-    if (are_cells || are_statements || are_sentences(paragraph) || has_one_line_twice(paragraph) ||
-        is_output || 2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
+    if (are_cells || are_sentences(paragraph) || has_one_line_twice(paragraph) || is_output ||
+        2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
         are_explanations(paragraph) || is_address(paragraph))
       return true;
     // The longest line is always a full one, unless the column is known to be wider.
@@ -1749,8 +1744,11 @@ class Finder {
                            (has_circle_before(line) && has_circle_before(next));
     const bool are_figures = is_figure(line) && is_figure(next);
     constexpr double longest_statement = 6;
-    const bool is_statement = line.text.back() == U';' && !paragraph.has_edge &&
-                              length_in_words(line.text) <= longest_statement;
+    // Some end at one place by accident.
+    const bool is_statement =
+        line.text.back() == U';' &&
+        (paragraph.has_edge ? next.text.back() == U';' && has_signs_of_code(line)
+                            : length_in_words(line.text) <= longest_statement);
     // Two sentences below each other, and nothing says where their column ends.
     constexpr std::u32string_view stops = U".!?";
     const bool are_sentences = paragraph.lines.size() == 2 && !paragraph.has_edge &&

@@ -6,6 +6,7 @@
 
 #include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/text_edit/line_texts.h"
+#include "pdf_engine/text_edit/look.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -104,6 +105,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_neighbours(own);
   find_fraction(own);
   find_backgrounds();
+  find_ground();
   find_column(own.left);
   find_borders(own);
   // However close to the letters it is, another row would be on its other side.
@@ -492,6 +494,32 @@ void Room::find_backgrounds() {
   if (!std::ranges::all_of(paragraph_.lines, has_them)) backgrounds_.clear();
 }
 
+bool Room::is_on_colour(double x, double y) const {
+  const Line& line = lines_[paragraph_.lines[0]];
+  const size_t text = page_.glyphs[line.glyphs[0]].shown;
+  const Place at = line.place(x, y);
+  const auto ground = std::ranges::find_if(
+      page_.covers.rbegin(), page_.covers.rend(),
+      [&](const Cover& cover) { return cover.after <= text && cover.lies_over(at); });
+  return ground != page_.covers.rend() && !ground->white;
+}
+
+/// White letters cannot be seen beside the colour that they stand on.
+void Room::find_ground() {
+  constexpr int bright = 0xe0;
+  const auto is_white = [&](const Line& line) {
+    const std::string& fill = page_.shown[page_.glyphs[line.glyphs[0]].shown].fill;
+    if (fill.empty()) return false;
+    const content::marks::Colour colour = seen_colour(fill);
+    return std::min({colour.red, colour.green, colour.blue}) >= bright;
+  };
+  is_white_on_colour_ = std::ranges::all_of(paragraph_.lines, [&](size_t i) {
+    const Line& line = lines_[i];
+    const double middle = line.base + 0.3 * line.size;
+    return is_white(line) && is_on_colour(line.left, middle) && is_on_colour(line.right, middle);
+  });
+}
+
 bool Room::has_background(double at, double base) const {
   const double slack = 0.3 * size_, middle = base + 0.3 * size_;
   return std::ranges::any_of(backgrounds_, [&](const pdf::Rect& box) {
@@ -504,6 +532,9 @@ bool Room::is_outside(double left, double right, double base) const {
   const double slack = 0.3 * size_;
   if (!backgrounds_.empty() && !(has_background(left, base) && has_background(right, base)))
     return true;
+  if (is_white_on_colour_)
+    for (const double y : {base - 0.1 * size_, base + small_letters * size_})
+      if (!is_on_colour(left, y) || !is_on_colour(right, y)) return true;
   return left < inside_.left - slack || right > inside_.right + slack ||
          base < inside_.bottom - 0.1 * size_;
 }

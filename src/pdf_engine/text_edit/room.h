@@ -82,6 +82,8 @@ class Room {
   void find_neighbours(const pdf::Rect& own);
   void find_fraction(const pdf::Rect& own);
   void find_backgrounds();
+  void find_ground();
+  bool is_on_colour(double x, double y) const;
   bool has_background(double at, double base) const;
   bool underlines_text(const pdf::Rect& rule) const;
   std::vector<pdf::Rect> large_letters(const Line& line) const;
@@ -117,7 +119,8 @@ class Room {
   std::vector<pdf::Rect> frames_;       // backgrounds and sides of frames, of single words
   pdf::Rect inside_{-INFINITY, -INFINITY, INFINITY, INFINITY};  // of the frame around all of it
   std::vector<pdf::Rect> backgrounds_;                          // if all of it lies on some
-  std::vector<double> shared_bases_;                            // of its lines with neighbours
+  bool is_white_on_colour_ = false;
+  std::vector<double> shared_bases_;  // of its lines with neighbours
 };
 
 }  // namespace pdf_editor::text_edit

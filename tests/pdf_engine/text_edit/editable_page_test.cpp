@@ -775,11 +775,48 @@ TEST_F(EditPage, ColoursInPiecesHaveNoEdgesInside) {
               ElementsAre("28 94 Accuracy of ", "41 106 letters"));
 }
 
+TEST_F(EditPage, FindsTheTextBelowAWatermark) {
+  open(
+      "BT /F 80 Tf 0.7 0.7 -0.7 0.7 90 150 Tm (DRAFT) Tj /F 150 Tf 1 0 0 1 100 240 Tm (A) Tj "
+      "/F 10 Tf 1 0 0 1 140 250 Tm (Total) Tj ET");
+  const auto text_at = [&](float x, float y) {
+    const auto found = texts->text_at({x, y});
+    return found ? texts->texts()[*found].text : "";
+  };
+  EXPECT_EQ(text_at(150, 147), "Total");
+  EXPECT_EQ(text_at(150, 100), "A");
+  EXPECT_EQ(text_at(95, 240), "DRAFT");
+  EXPECT_EQ(text_at(250, 240), "") << "in its box, but beside it";
+}
+
+TEST_F(EditPage, LabelsStayInTheirShapes) {
+  open(
+      "20 280 140 60 re S BT /F 10 Tf 34.69 312 Td (Do you want to configure) Tj 21.40 -12 Td "
+      "(the client for it?) Tj ET");
+  const auto rows =
+      need(texts->set(
+               {.new_text = "Do you really want to configure all of it in the client for it?"}))
+          .rows;
+  ASSERT_EQ(rows.size(), 3u);
+  EXPECT_NEAR(rows[1].baseline - rows[0].baseline, rows[2].baseline - rows[1].baseline, 0.1);
+  // White letters below a band of colour could not be seen. Its edge is that of a clip.
+  open(
+      "q 0 320 300 80 re W n 0 0 0.6 rg 0 0 300 400 re f Q "
+      "1 g BT /F 20 Tf 20 340 Td (Annual Report) Tj ET");
+  EXPECT_TRUE(texts->set({.new_text = "Annual Report of us"}));
+  EXPECT_FALSE(texts->set({.new_text = "Annual Report of our small garden house"}));
+}
+
 TEST_F(EditPage, HeadingsBeginWhereTheyDid) {
   // Another line ends at the same place.
   open(
       "BT /F 20 Tf 20 300 Td (Users) Tj /F 10 Tf 21.1 -24 Td (Shyam) Tj 0 -36 Td (Navjot 2) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // A term below an explanation.
+  open(
+      "BT /F 10 Tf 30 300 Td (What the first of them does.) Tj /M 10 Tf -10 -14 Td (next = 2) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
   // What stands close below is no limit of a sum.
   open("BT /F 10 Tf 20 300 Td (Registration) Tj 0 -9 Td (\\(if known\\)) Tj ET");
   EXPECT_THAT(rows({.new_text = "Number"}), ElementsAre("20 100 Number"));
