@@ -61,6 +61,7 @@ class SimpleGlyphs {
 
 Letters Letters::read(const Reader& reader, const ShownFont& font) {
   Letters letters;
+  if (font.guesses_texts()) return letters;
   auto add = [&](char32_t character, ShownFont::Code code) {
     if (font.width(code.value) > 0) letters.codes_.emplace(character, code);
   };
@@ -86,7 +87,7 @@ std::optional<ShownFont::Code> Letters::find(char32_t character) const {
 
 void Letters::add_shown(const ShownFont& font, ShownFont::Code code) {
   const auto text = font.text(code.value);
-  if (text.size() != 1) return;
+  if (text.size() != 1 || font.guesses_texts()) return;
   // A font may have small capitals as well, under the same letters.
   size_t& most = most_shown_[text[0]];
   if (const size_t count = ++shown_[code.value]; count > most)

@@ -210,9 +210,11 @@ void ShownFont::read_simple(const Reader& reader) {
   if (encoding.dictionary()) {
     Object differences = reader.resolve(*encoding.dictionary(), "Differences");
     size_t code = 0;
-    const bool has_signs = kind_ == Kind::Type3 && differences.array() &&
-                           std::ranges::none_of(*differences.array(), is_name_of_number) &&
-                           !counts_from_zero(*differences.array());
+    const bool is_counted =
+        kind_ == Kind::Type3 && differences.array() && counts_from_zero(*differences.array());
+    guesses_texts_ = is_counted && !to_unicode_;
+    const bool has_signs = kind_ == Kind::Type3 && differences.array() && !is_counted &&
+                           std::ranges::none_of(*differences.array(), is_name_of_number);
     if (differences.array())
       for (const Spanned& element : *differences.array()) {
         Object item = reader.resolve(element.value);

@@ -47,6 +47,9 @@ class ShownFont {
   std::array<double, 2> vertical_origin(uint32_t code) const;
   /// Empty when nothing tells.
   std::u32string text(uint32_t code) const;
+  /// Its letters are only counted, "0", "1", "2": their texts are what other programs take them
+  /// for, mostly nonsense.
+  bool guesses_texts() const { return guesses_texts_; }
 
   /// Simple fonts: what /Differences calls the code's glyph; empty for the others.
   std::string_view glyph_name(uint32_t code) const;
@@ -100,7 +103,7 @@ class ShownFont {
   std::string name_;
   Dictionary dictionary_, descriptor_;
   std::array<double, 6> glyph_matrix_ = {0.001, 0, 0, 0.001, 0, 0};
-  bool hangs_down_ = false;
+  bool hangs_down_ = false, guesses_texts_ = false;
   double ascent_ = 0.9, descent_ = -0.2;
 
   std::shared_ptr<const CMap> to_unicode_;  // null: none

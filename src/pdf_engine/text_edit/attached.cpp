@@ -190,6 +190,50 @@ bool is_side_of_frame(const pdf::Rect& box, const PageText& page, const Matrix& 
   });
 }
 
+/// Browsers leave out what "g" and "(" need of an underline: all pieces are one line.
+void join_pieces(Attached& rule, const PageText& page, const Line& line) {
+  constexpr double exact = 0.05, widest = 1.2, most_of_it = 0.6;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  pdf::Rect all = content::bounds(turn, page.rules[rule.index].box);
+  const auto hangs_into = [&](double from, double to) {
+    return std::ranges::any_of(line.glyphs, [&](size_t glyph) {
+      constexpr std::u32string_view hanging = U"gjpqyçQJ,;()[]{}|/\\$@_";
+      if (page.glyphs[glyph].text.find_first_of(hanging) == std::u32string::npos) return false;
+      const double left = std::max(from, left_of(page, line, glyph));
+      const double right = std::min(to, right_of(page, line, glyph));
+      return right - left > most_of_it * (to - from);
+    });
+  };
+  const auto is_next = [&](const ShownRule& other, const pdf::Rect& box) {
+    if (!other.ground.empty() || std::abs(box.bottom - all.bottom) > exact ||
+        std::abs(box.top - all.top) > exact || box.width() < box.height())
+      return false;
+    const double from = std::min(all.right, box.right), to = std::max(all.left, box.left);
+    return to > from + exact && to - from < widest * line.size && hangs_into(from, to);
+  };
+  for (bool is_new = true; is_new;) {
+    is_new = false;
+    for (size_t i = 0; i < page.rules.size(); ++i) {
+      const pdf::Rect box = content::bounds(turn, page.rules[i].box);
+      if (i == rule.index || !is_next(page.rules[i], box) ||
+          std::ranges::find(rule.pieces, i) != rule.pieces.end())
+        continue;
+      rule.pieces.push_back(i);
+      all.left = std::min(all.left, box.left), all.right = std::max(all.right, box.right);
+      is_new = true;
+    }
+  }
+  if (rule.pieces.empty()) return;
+  double left = INFINITY, right = -INFINITY;
+  for (const size_t glyph : line.glyphs) {
+    const double from = left_of(page, line, glyph), to = right_of(page, line, glyph);
+    if ((from + to) / 2 < all.left || (from + to) / 2 > all.right) continue;
+    rule.letters.insert(glyph);
+    left = std::min(left, from), right = std::max(right, to);
+  }
+  rule.before = left - all.left, rule.after = all.right - right;
+}
+
 std::optional<Attached> blank_behind(const pdf::Rect& box, const Line& line) {
   constexpr double near = 0.7, shortest = 4, deepest = 0.4;
   const double size = line.size, gap = box.left - line.right;
@@ -243,6 +287,7 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
     const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
     const pdf::Rect around = line.box();
     const double reach = 0.6 * line.size;
+    const size_t first = all.size();
     auto add = [&](const pdf::Rect& box, size_t index, bool is_link) {
       if (box.left > around.right + reach || box.right < around.left - reach ||
           box.bottom > around.top + reach || box.top < around.bottom - reach)
@@ -274,6 +319,15 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
         all.push_back(std::move(*ground));
       }
     }
+    std::set<size_t> joined;
+    for (size_t k = first; k < all.size(); ++k)
+      if (all[k].is_underline() && !joined.contains(all[k].index)) {
+        join_pieces(all[k], page, line);
+        joined.insert(all[k].pieces.begin(), all[k].pieces.end());
+      }
+    all.erase(std::remove_if(all.begin() + static_cast<long>(first), all.end(),
+                             [&](const Attached& it) { return joined.contains(it.index); }),
+              all.end());
     for (size_t k = 0; k < page.links.size(); ++k) add(page.links[k].box, k, true);
   }
   return all;

@@ -17,10 +17,11 @@ struct Attached {
     Blank,       ///< to be filled in, from the end of the text: "Name: ______"
     Link         ///< or a line of marked text
   } kind;
-  size_t index = 0;                           ///< in PageText::rules or PageText::links
-  std::set<size_t> letters;                   ///< of the page
-  double bottom = 0, top = 0;                 ///< seen from the base line
-  double before = 0, after = 0;               ///< how far it reaches beyond its letters
+  size_t index = 0;                 ///< in PageText::rules or PageText::links
+  std::vector<size_t> pieces = {};  ///< more of an underline that leaves room for "g" and "p"
+  std::set<size_t> letters;         ///< of the page
+  double bottom = 0, top = 0;       ///< seen from the base line
+  double before = 0, after = 0;     ///< how far it reaches beyond its letters
   double left = INFINITY, right = -INFINITY;  ///< of the lower half of a fraction, or the blank
   /// Of an underscore: it goes with the letter behind it if the one before it has gone, but not all
   /// of its word.

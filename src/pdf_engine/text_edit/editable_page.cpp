@@ -108,6 +108,8 @@ EditablePage::Underlining EditablePage::underlining(size_t text) const {
     if (it.kind == Attached::Kind::Link) continue;
     if (it.is_underline()) underlined += it.letters.size();
     found.rules.push_back(to_shown(model_.page.rules[it.index].box));
+    for (const size_t piece : it.pieces)
+      found.rules.push_back(to_shown(model_.page.rules[piece].box));
   }
   found.most = 2 * underlined > letters;
   return found;

@@ -20,6 +20,13 @@ bool is_bracketed(std::u32string_view text) {
   return text.size() > 2 && text.front() == U'[' && text.back() == U']';
 }
 
+/// Goes to the next row with the word before it: "f ?", with a narrow gap in formulas and French.
+bool follows_closely(const Word& word) {
+  constexpr std::u32string_view closing = U".,;:!?)]}%»”…";
+  return word.bound || (!word.tab && !word.leader && !word.text.empty() &&
+                        word.text.find_first_not_of(closing) == word.text.npos);
+}
+
 /// Words between two tabs, or all of a row without any. Only they make room for each other.
 struct Part {
   size_t first, end;
@@ -30,6 +37,10 @@ struct Part {
 bool has_doubtful_hyphen(std::u32string_view first, std::u32string_view second) {
   const auto is_capital = [](char32_t c) { return u_isUUppercase(static_cast<UChar32>(c)) != 0; };
   if (first.ends_with(U'-') && !second.empty() && ends_name(first, second[0])) return true;
+  // "&column-" and "Unit=" are one name in a program.
+  if (first.ends_with(U'-') && !second.empty() && is_capital(second[0]) &&
+      second.find_first_of(U"=(_") != second.npos)
+    return true;
   return first.size() > 2 && first.back() == U'-' && is_capital(first[first.size() - 2]) &&
          is_capital(first[first.size() - 3]) && second.size() > 1 && is_capital(second[0]) &&
          is_capital(second[1]);
@@ -96,6 +107,7 @@ class Flow {
       bool neighbours =
           row.index != nothing && above.index != nothing && row.index == above.index + 1;
       double old_step = neighbours ? old_bases_[above.index] - old_bases_[row.index] : 0;
+      if (above.index == 0) old_step -= setting_.raised;
       // Smaller letters do not bring the rows of a table closer together.
       bool keeps_step =
           neighbours &&
@@ -133,6 +145,7 @@ class Flow {
     if (!setting_.anew && room_.runs_into_next(left_edge, last, setting_.leading) &&
         !room_.runs_into_next(left_edge, old, setting_.leading))
       return false;
+    if (!setting_.anew && room_.takes_white(left, right, old, last, setting_.leading)) return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9, closest = 0.3;
     double below = std::max(close * setting_.leading - height * setting_.size, 0.);
@@ -273,7 +286,8 @@ class Flow {
   bool may_go_on_below(const Row& row, double width) const {
     if (setting_.wraps || setting_.anew || setting_.may_overlap) return true;
     if (setting_.is_formula ||
-        (setting_.alignment == Alignment::Right && is_number(row.words.front())))
+        (setting_.alignment == Alignment::Right && is_number(row.words.front())) ||
+        (setting_.lines == 1 && room_.goes_on()))
       return false;
     constexpr double narrowest = 4;
     // "906FD62C" is a number, too.
@@ -367,7 +381,7 @@ class Flow {
         used += row.words[k].width + (k == first ? 0 : row.words[k].gap);
       double gap = usual_gap(row, next.words.front(), next.words.front());
       double needed = next.words.front().width;
-      for (size_t k = 1; k < next.words.size() && next.words[k].bound; ++k)
+      for (size_t k = 1; k < next.words.size() && follows_closely(next.words[k]); ++k)
         needed += next.words[k].gap + next.words[k].width;
       if (next.words.front().bound) gap = next.words.front().gap;
       if (used + gap + needed > width - 0.2 * setting_.size) return;
@@ -590,13 +604,18 @@ class Flow {
     return word.joined ? 0 : std::min(0.8 * stretch_of(word), legible * setting_.size);
   }
 
+  /// Letters of one width stand below each other: a narrower gap would be seen.
+  bool keeps_pitch() const {
+    return setting_.is_program && setting_.alignment != Alignment::Justify;
+  }
+
   /// How many words of the part fit into `width`, if the gaps may shrink.
   size_t count_fitting(const Row& row, const Part& part, double width) const {
     double words = 0, gaps = 0, narrowest = 0;
     const auto new_words = std::ranges::count_if(row.words, &Word::is_new);
     const bool is_another = setting_.alignment == Alignment::Justify &&
                             2 * new_words > static_cast<long>(row.words.size());
-    double least = setting_.anew ? 1 : way_.least_gap;
+    double least = setting_.anew || keeps_pitch() ? 1 : way_.least_gap;
     for (size_t i = part.first; i < part.end; ++i) {
       words += row.words[i].width;
       if (i > part.first) {
@@ -609,7 +628,7 @@ class Flow {
                                                        : least_gap(row.words[i]);
       }
       if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size) {
-        while (i > part.first && row.words[i].bound) --i;
+        while (i > part.first && follows_closely(row.words[i])) --i;
         return i == part.first && setting_.anew ? 1 : i - part.first;
       }
     }
@@ -640,12 +659,13 @@ class Flow {
     };
     double factor = factor_for(words, gaps);
     // A line that is half empty looks better ragged, and so does one with holes in it.
-    constexpr double widest = 1.5;
+    constexpr double widest = 2.5;
     const double holes = widest * setting_.size * static_cast<double>(part.end - part.first - 1);
     constexpr double little = 1.5;  // it had them before
     if (factor > 1 &&
         (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little)))
       factor = 1;
+    if (keeps_pitch()) factor = 1;
     size_t first = part.first;
     double x = left;
 
@@ -797,7 +817,8 @@ bool set_label(std::vector<Row>& rows, std::vector<size_t>& dropped, const Setti
   for (const int more : has_gap ? std::vector{-1} : std::vector{1, 2}) {
     Setting label = setting;
     label.is_label = true;
-    label.top += more * setting.leading / 2;
+    label.raised = more * setting.leading / 2;
+    label.top += label.raised;
     if (try_all(label) && rows.size() == before.size() + static_cast<size_t>(more)) {
       const Row& first = rows.front();
       const double left = first.words.front().left,
@@ -934,7 +955,13 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     return Err(LayoutError::NoRoom);
   }
   if (result || rows.size() != 1) return result;
-  if (join_loose(rows.front()) && stay_in_margin(growing)) return {};
+  if (join_loose(rows.front()) && stay_in_margin(growing)) {
+    if (rows.size() == before.size()) return {};
+    // Half of what stood behind a gap does not go on below.
+    rows = before;
+    dropped = dropped_before;
+    return Err(LayoutError::NoRoom);
+  }
   if (room.is_in_middle(rows.front().base, rows.front().left, rows.front().right)) {
     Setting centred = growing;
     centred.alignment = Alignment::Center;
@@ -970,10 +997,13 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   auto has_only_dots = [](const Word& word) {
     return word.text.find_first_not_of(leader_signs) == word.text.npos;
   };
-  // Long titles leave little room for dots.
+  const auto has_only_digits = [](const Word& word) {
+    return word.text.find_first_not_of(U"0123456789") == word.text.npos;
+  };
+  // Long titles leave little room for dots. But "7 .. 0" has none.
   auto leads_to_number = [&](size_t start, size_t end) {
-    return start > 0 && start < end && end + 1 == words.size() &&
-           words[end].text.find_first_not_of(U"0123456789") == words[end].text.npos;
+    return start > 0 && start < end && end + 1 == words.size() && has_only_digits(words[end]) &&
+           !has_only_digits(words[start - 1]);
   };
   for (size_t start = 0; start < words.size(); ++start) {
     size_t end = start, dots = 0;
@@ -989,8 +1019,16 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
     if (!words[i].leader && !words[i].joined) gaps.push_back(words[i].gap);
   // Justified lines have wide gaps, too; those between the cells of a table are wider still, as is
   // the one behind the number of a heading.
+  const double widest_gap = gaps.empty() ? 0 : std::ranges::max(gaps);
   if (gaps.size() > 1) gaps.erase(std::ranges::max_element(gaps));
-  const double usual = std::min(median(gaps, 0), 0.8 * size), widest = fills ? 1.8 * usual : 0;
+  // Where all are equal, they are gaps between words, however wide.
+  constexpr size_t a_few = 2;
+  constexpr double exact = 0.05;
+  const bool is_even = fills && gaps.size() >= a_few &&
+                       std::ranges::max(gaps) - std::ranges::min(gaps) < exact * size &&
+                       widest_gap - std::ranges::max(gaps) < exact * size;
+  const double usual = is_even ? median(gaps, 0) : std::min(median(gaps, 0), 0.8 * size),
+               widest = fills ? 1.8 * usual : 0;
   for (size_t i = 1; i < words.size(); ++i)
     words[i].tab = words[i].leader != words[i - 1].leader ||
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, widest));

@@ -54,6 +54,7 @@ struct Setting {
   Alignment alignment = Alignment::Left;
   double right = 0;   ///< of its column
   double top = 0;     ///< the base of its first line
+  double raised = 0;  ///< how much higher that is than it was
   double bottom = 0;  ///< and of its last
   double leading = 0;
   double size = 0;            ///< of its letters

@@ -321,6 +321,7 @@ class Finder {
           if (line.size() == 1 &&
               (is_label(direction, last, piece) || is_line_number(direction, last, piece)))
             continue;
+          if (i == row.back() && is_page_number(direction, line, piece)) continue;
           if (!goes_on(direction, last, piece, body.size)) continue;
         }
         // Texts may lie on top of each other: what was drawn next belongs together.
@@ -340,16 +341,28 @@ class Finder {
     }
   }
 
+  /// "4" at the end of a note at the foot of the page, in the letters of the page.
+  bool is_page_number(const Direction& direction, const std::vector<size_t>& line,
+                      const Piece& piece) const {
+    constexpr double larger = 1.1, least = 0.4, shortest = 10;
+    const Piece& last = direction.pieces[line.back()];
+    return last.right - direction.pieces[line[0]].left > shortest * piece.size &&
+           is_number(piece) && !is_dot(piece) && piece.left - last.right > least * piece.size &&
+           std::ranges::all_of(
+               line, [&](size_t i) { return direction.pieces[i].size * larger < piece.size; });
+  }
+
   /// Most words of a full line are equally far apart, however far that is.
   bool is_stretched(const Direction& direction, const std::vector<size_t>& row, const Piece& last,
                     const Piece& piece) const {
     constexpr double least = 0.45, widest = 1.2, exact = 0.02;
     constexpr size_t several = 5;
     const double gap = piece.left - last.right;
-    if (row.size() <= several || gap < least * piece.size || gap > widest * piece.size ||
-        last.size != piece.size || last.hidden != piece.hidden || is_number(last) ||
-        is_number(piece))
+    if (gap < least * piece.size || last.size != piece.size || last.hidden != piece.hidden ||
+        is_number(last) || is_number(piece))
       return false;
+    if (gap > widest * piece.size) return is_widely_stretched(direction, row, last, piece);
+    if (row.size() <= several) return false;
     size_t same = 0, others = 0;
     for (size_t i = 1; i < row.size(); ++i) {
       const Piece &before = direction.pieces[row[i - 1]], &next = direction.pieces[row[i]];
@@ -357,6 +370,46 @@ class Finder {
       ++(std::abs(next.left - before.right - gap) < exact * piece.size ? same : others);
     }
     return same >= several && same > 2 * others &&
+           !has_rule_between(direction, last, piece, piece.size);
+  }
+
+  /// As lines of a few long words in a narrow column are. The cells of a table are equally far
+  /// apart only where they are equally long, and what stands above and below leaves the same gaps.
+  bool is_widely_stretched(const Direction& direction, const std::vector<size_t>& row,
+                           const Piece& last, const Piece& piece) const {
+    constexpr double exact = 0.02, clearly = 1.5, directly = 1.6;
+    constexpr size_t a_few = 3, many = 8;
+    const auto& pieces = direction.pieces;
+    const double gap = piece.left - last.right;
+    const auto is_like = [&](size_t i) {
+      const Piece &before = pieces[row[i - 1]], &next = pieces[row[i]];
+      return before.size == next.size && !is_number(before) && !is_number(next) &&
+             std::abs(next.left - before.right - gap) < exact * piece.size;
+    };
+    const auto at = std::ranges::find(row, &piece, [&](size_t i) { return &pieces[i]; });
+    size_t first = static_cast<size_t>(at - row.begin());
+    if (first == 0 || first == row.size() || !is_like(first)) return false;
+    size_t end = first + 1;
+    while (first > 1 && is_like(first - 1)) --first;
+    while (end < row.size() && is_like(end)) ++end;
+    const size_t gaps = end - first;
+    if (gaps < a_few) return false;
+    double shortest = INFINITY, longest = 0;
+    size_t covered = 0;
+    for (size_t i = first - 1; i < end; ++i) {
+      const Piece& word = pieces[row[i]];
+      shortest = std::min(shortest, word.right - word.left);
+      longest = std::max(longest, word.right - word.left);
+      const double middle = word.left - gap / 2;
+      covered +=
+          i >= first &&
+          std::ranges::any_of(near(direction, word.base, directly * word.size), [&](size_t k) {
+            const Piece& other = pieces[k];
+            return std::abs(other.base - word.base) > 0.5 * word.size &&
+                   other.hidden == word.hidden && other.left < middle && other.right > middle;
+          });
+    }
+    return longest - shortest > clearly * piece.size && (gaps >= many || 2 * covered >= gaps) &&
            !has_rule_between(direction, last, piece, piece.size);
   }
 

@@ -165,6 +165,26 @@ LetterShape LetterCase::shape(size_t font, char32_t character) {
   return letters.empty() ? LetterShape() : std::move(letters.begin()->second);
 }
 
+const pdf::Rect& LetterCase::reach(const ShownFont& font) {
+  auto [entry, is_new] = reaches_.try_emplace(&font);
+  if (!is_new || !font.is_embedded() || font.kind() == ShownFont::Kind::Type3) return entry->second;
+  constexpr size_t enough = 300;
+  std::map<char32_t, uint32_t> codes;
+  for (const uint32_t code : codes_[&font])
+    if (const auto text = font.text(code); text.size() == 1 && codes.size() < enough)
+      codes.emplace(text[0], code);
+  pdf::Rect& reach = entry->second;
+  for (const auto& [character, shape] : drawn_letters(reader_, font, codes))
+    for (const LetterShape::Step& step : shape.steps)
+      for (const LetterShape::Point& point : step.points) {
+        reach.left = std::min<double>(reach.left, point.x);
+        reach.right = std::max<double>(reach.right, point.x - shape.advance);
+        reach.bottom = std::min<double>(reach.bottom, point.y);
+        reach.top = std::max<double>(reach.top, point.y);
+      }
+  return reach;
+}
+
 void LetterCase::add_from_document(std::string_view name) {
   if (!document_fonts_) {
     document_fonts_.emplace();

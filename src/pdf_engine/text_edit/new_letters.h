@@ -70,6 +70,9 @@ class LetterCase {
   const FontLook& look_of(const ShownFont& font);
   /// Of a font that the page does not have yet; empty when it has, or when that is not known.
   pdf::fonts::LetterShape shape(size_t font, char32_t character);
+  /// How far letters of the page reach beyond their widths and their line, for a size of 1: left,
+  /// down, right, up. Only those of embedded fonts, as only they can have swashes.
+  const pdf::Rect& reach(const ShownFont& font);
 
  private:
   using Letters = pdf::fonts::Letters;
@@ -112,6 +115,7 @@ class LetterCase {
   std::map<const ShownFont*, FontLook> looks_;
   std::map<const ShownFont*, std::vector<pdf::fonts::StandIn>> stand_ins_;
   std::map<const ShownFont*, std::string> names_;
+  std::map<const ShownFont*, pdf::Rect> reaches_;
   std::vector<NewFont> fonts_;
   /// Of all pages, by name without the subset's tag; read when the first letter is missing.
   std::optional<std::multimap<std::string, pdf::Reference, std::less<>>> document_fonts_;

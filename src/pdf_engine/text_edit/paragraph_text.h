@@ -65,6 +65,7 @@ class RowBuilder {
   bool has_letters(const ShownText& shown) const;
   size_t body_letter(size_t character) const;
   size_t letter_before(size_t character) const;
+  size_t of_its_script(const Change& change, size_t character) const;
   Anchor anchor_of(const Change& change) const;
   using Look = std::tuple<const ShownFont*, double, std::string_view>;
   Look look_of(size_t character) const;

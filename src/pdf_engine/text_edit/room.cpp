@@ -102,9 +102,14 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_frames();
   find_surroundings(own);
   find_neighbours(own);
+  find_fraction(own);
   find_backgrounds();
   find_column(own.left);
   find_borders(own);
+  // However close to the letters it is, another row would be on its other side.
+  const auto add_floor = [&](const pdf::Rect& rule) {
+    above_.push_back({rule.left, rule.bottom - 0.3 * size_, rule.right, rule.top});
+  };
   double crossing = 0;
   std::vector<pdf::Rect> pattern;
   std::vector<pdf::Rect> dashes;        // right below the text,
@@ -119,7 +124,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     const Line& last = lines[paragraph.lines.back()];
     if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
         (box.left < last.left - size_ || box.right > last.right + size_))
-      above_.push_back(box);
+      add_floor(box);
     if (!is_area && box.width() > box.height() && box.width() < size_) {
       if (under_text && box.top < own.bottom) dashes.push_back(box);
       if (!under_text) heights_of_dashes.insert(std::llround(exact * box.bottom));
@@ -144,7 +149,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
   // A dashed line that is longer than the text.
   for (const pdf::Rect& dash : dashes)
-    if (heights_of_dashes.contains(std::llround(exact * dash.bottom))) above_.push_back(dash);
+    if (heights_of_dashes.contains(std::llround(exact * dash.bottom))) add_floor(dash);
   // Squared paper, or a pattern.
   constexpr double many = 3;
   if (crossing < many) return;
@@ -221,6 +226,17 @@ void Room::find_borders(const pdf::Rect& own) {
            std::abs(line.base - first.base) < around * size_;
   };
   if (is_code && std::ranges::none_of(lines_, begins_behind)) return;
+  // Nor do titles above several columns, with another one that runs across them close by.
+  double nearest = INFINITY;
+  for (const Line* line : around_it)
+    if (std::abs(line->right - right) < exact * size_)
+      nearest = std::min(nearest, std::abs(line->base - first.base));
+  if (std::ranges::any_of(lines_, [&](const Line& line) {
+        return dot(line.along, first.along) > 0.99 && !line.hidden &&
+               std::abs(line.base - first.base) < nearest && line.right > right + size_ &&
+               line.left < std::min(shared_left, own.left) - size_;
+      }))
+    return;
   const double slack = exact * size_;
   // Titles in the middle may begin anywhere.
   if (shared_left < own.left + slack ||
@@ -273,6 +289,20 @@ bool Room::is_watermark(const Line& line) const {
   return line.size > large * size_ && along > slanted && along < 1 - slanted;
 }
 
+/// The next line of a label, however close, is no limit of a sum: it begins at the same place or
+/// has several words.
+bool Room::reads_alone(const Line& line) const {
+  constexpr size_t shortest = 4;
+  size_t letters = 0, longest = 0;
+  for (const char32_t c : line.text) {
+    letters = u_isUAlphabetic(static_cast<UChar32>(c)) ? letters + 1 : 0;
+    longest = std::max(longest, letters);
+  }
+  return longest >= shortest &&
+         (line.text.contains(U' ') ||
+          std::abs(line.left - lines_[paragraph_.lines[0]].left) < 0.1 * size_);
+}
+
 void Room::add_text(const Line& line) {
   if (is_watermark(line)) return;
   const Line& first = lines_[paragraph_.lines[0]];
@@ -284,7 +314,7 @@ void Room::add_text(const Line& line) {
   pdf::Rect box = content::bounds(turn_, line.box());
   constexpr double usual_depth = 1.8;
   if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
-  boxes_.push_back({box, distance, base, hangs});
+  boxes_.push_back({box, distance, base, hangs, reads_alone(line)});
   for (const pdf::Rect& letter : large_letters(line)) boxes_.push_back({letter, distance, base});
 }
 
@@ -470,6 +500,33 @@ bool Room::is_outside(double left, double right, double base) const {
          base < inside_.bottom - 0.1 * size_;
 }
 
+/// No half of a fraction is wider than the line between them.
+void Room::find_fraction(const pdf::Rect& own) {
+  constexpr double exact = 0.15, close = 1.6, thick = 0.12;
+  if (paragraph_.lines.size() > 1) return;
+  const auto is_in_middle = [&](const pdf::Rect& bar, double left, double right) {
+    return left > bar.left - exact * size_ && right < bar.right + exact * size_ &&
+           std::abs(left + right - bar.left - bar.right) < 2 * exact * size_;
+  };
+  for (const Obstacle& obstacle : page_.obstacles) {
+    const pdf::Rect bar = content::bounds(turn_, obstacle.box);
+    if (obstacle.kind != Obstacle::Kind::Rule || bar.height() > thick * size_ ||
+        !is_in_middle(bar, own.left, own.right))
+      continue;
+    const auto is_other_half = [&](const Line& line) {
+      const bool is_below = line.base < bar.bottom;
+      return dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
+             is_below != (own.bottom < bar.bottom) &&
+             std::abs(line.base - own.bottom) < close * size_ &&
+             is_in_middle(bar, line.left, line.right);
+    };
+    // One of them is as wide as the line.
+    if (std::ranges::none_of(lines_, is_other_half)) continue;
+    inside_.left = std::max(inside_.left, bar.left);
+    inside_.right = std::min(inside_.right, bar.right);
+  }
+}
+
 /// Cells of one row, and the rest of a line behind a wide gap. What stands in another column begins
 /// where more lines do.
 void Room::find_neighbours(const pdf::Rect& own) {
@@ -483,9 +540,15 @@ void Room::find_neighbours(const pdf::Rect& own) {
       return &other != &line && runs_along(other) && std::abs(other.left - line.left) < 0.2 * size_;
     });
   };
+  // Beside a note at the foot of the page, in larger letters.
+  const auto is_page_number = [&](const Line& line) {
+    return line.size > 1.1 * first.size &&
+           line.text.find_first_not_of(U"0123456789") == line.text.npos;
+  };
   for (size_t i = 0; i < lines_.size(); ++i) {
     const Line& line = lines_[i];
-    if (!runs_along(line) || std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
+    if (!runs_along(line) || is_page_number(line) ||
+        std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
       continue;
     for (const size_t own_line : paragraph_.lines) {
       const Line& before = lines_[own_line];
@@ -512,8 +575,9 @@ bool Room::goes_on() const {
     const bool is_large = other.glyphs.size() == 1 && is_large_sign(other.glyphs[0]);
     pdf::Rect box = content::bounds(turn_, other.box());
     if (is_large) box.bottom -= deepest_sign * other.size;
-    // Small figures may stand between an integral and what follows.
-    const double close = is_large ? 1.6 : 0.3;
+    // Small figures may stand between an integral and what follows, and a blank behind them.
+    constexpr double small = 0.8, word_gap = 0.5;
+    const double close = is_large ? 1.6 : other.size < small * line.size ? word_gap : 0.3;
     const double overlap = std::min(box.top, own.top) - std::max(box.bottom, own.bottom);
     return &other != &line && !other.hidden && std::abs(own.left - box.right) < close * line.size &&
            overlap > least_overlap * std::min(line.size, other.size);
@@ -648,6 +712,19 @@ bool Room::runs_into_next(double left, double last, double leading) const {
   });
 }
 
+bool Room::takes_white(double left, double right, double old, double last, double leading) const {
+  constexpr double blank_line = 1.5, apart = 1.2, usual_leading = 1.2;
+  const Line* next = nullptr;
+  for (const Line& line : lines_)
+    if (dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
+        line.base < old - 0.1 * size_ && (!next || line.base > next->base) && line.left < right &&
+        line.right > left)
+      next = &line;
+  // Numbers and bullets part texts, too.
+  return next && !has_marker(*next) && old - next->base > blank_line * leading &&
+         last - next->base < apart * std::max(leading, usual_leading * next->size);
+}
+
 double Room::left_of(size_t glyph) const {
   return dot({turn_.a, turn_.c}, page_.glyphs[glyph].origin);
 }
@@ -697,7 +774,7 @@ bool Room::holds(size_t glyph) const {
     return true;
   constexpr double nearest = 0.1, farthest = 0.93, longest = 6, slack = 0.05;
   return std::ranges::any_of(boxes_, [&](const Box& box) {
-    if (!box.base || box.box.width() > longest * size_) return false;
+    if (!box.base || box.reads_alone || box.box.width() > longest * size_) return false;
     const double distance = std::abs(*box.base - base);
     // What follows a root stands under its line.
     constexpr double follows = 0.35;
@@ -767,10 +844,16 @@ bool Room::begins_column(double base, double left) const {
 }
 
 double Room::gap_before(double base, double left, double farthest) const {
+  // What stands in another cell is no part of the line.
+  double wall = left - farthest * size_;
+  for (const Box& box : boxes_)
+    if (!box.base && box.box.height() > std::max(box.box.width(), size_) && box.box.right < left &&
+        box.box.bottom < base && box.box.top > base + small_letters * size_)
+      wall = std::max(wall, box.box.left);
   double gap = INFINITY;
   for (const Box& box : boxes_)
     if (box.base && std::abs(*box.base - base) < 0.8 * size_ &&
-        box.box.right < left + 0.1 * size_ && box.box.right > left - farthest * size_)
+        box.box.right < left + 0.1 * size_ && box.box.right > wall)
       gap = std::min(gap, left - box.box.right);
   return gap;
 }
@@ -806,10 +889,11 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
                          {x, y + bottom * shown.size, x + letter.width, y + top * shown.size});
 }
 
-bool Room::was_touched(const pdf::Rect& core) const {
+bool Room::was_touched(const pdf::Rect& core, double slack) const {
   return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
-    return std::ranges::any_of(
-        lines_[i].glyphs, [&](size_t glyph) { return meet(core_of(lines_[i], glyph), core, 0); });
+    return std::ranges::any_of(lines_[i].glyphs, [&](size_t glyph) {
+      return meet(core_of(lines_[i], glyph), core, slack);
+    });
   });
 }
 
@@ -855,7 +939,7 @@ bool Room::is_taken(double left, double right, double base) const {
       continue;
     for (const size_t glyph : line.glyphs)
       if (const pdf::Rect other = core_of(line, glyph);
-          meet(core, other, slack) && !was_touched(other))
+          meet(core, other, slack) && !was_touched(other, 0.5 * slack))
         return true;
   }
   core.bottom -= on_base * size_, core.top = base + capitals * size_;

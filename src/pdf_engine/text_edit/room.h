@@ -24,6 +24,8 @@ class Room {
   bool is_header_above(double left, double last, double leading) const;
   /// Whether a text that looks the same begins there close below `last`: both would read as one.
   bool runs_into_next(double left, double last, double leading) const;
+  /// Whether a line at `last` would take the blank line that parts the text from the next one.
+  bool takes_white(double left, double right, double old, double last, double leading) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
   /// Whether the lines above and below end exactly there, too.
@@ -68,6 +70,7 @@ class Room {
     double distance;                  // that text keeps from it
     std::optional<double> base = {};  // of a text that runs in the same direction
     bool hangs = false;               // a root or another large sign, below its base
+    bool reads_alone = false;         // words of their own
   };
   bool lies_across(const Box& box, double base, double at) const;
   bool reaches_in(double start, double end, double from) const;
@@ -77,16 +80,18 @@ class Room {
   void find_frames();
   void find_surroundings(const pdf::Rect& own);
   void find_neighbours(const pdf::Rect& own);
+  void find_fraction(const pdf::Rect& own);
   void find_backgrounds();
   bool has_background(double at, double base) const;
   bool underlines_text(const pdf::Rect& rule) const;
   std::vector<pdf::Rect> large_letters(const Line& line) const;
   [[nodiscard]] bool is_watermark(const Line& line) const;
+  [[nodiscard]] bool reads_alone(const Line& line) const;
   void add_text(const Line& line);
   void find_column(double left);
   void find_borders(const pdf::Rect& own);
   pdf::Rect core_of(const Line& line, size_t glyph) const;
-  bool was_touched(const pdf::Rect& core) const;
+  bool was_touched(const pdf::Rect& core, double slack = 0) const;
   bool was_crossed(const pdf::Rect& box) const;
   bool is_underscore(const pdf::Rect& rule) const;
   bool runs_under(const pdf::Rect& rule) const;

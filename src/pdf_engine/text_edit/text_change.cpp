@@ -231,6 +231,33 @@ void heighten_for_signs(const PageModel& model, const Paragraph& paragraph,
     }
 }
 
+/// And for letters with swashes.
+void widen_for_swashes(const PageModel& model, LetterCase& letters, const Paragraph& paragraph,
+                       std::vector<pdf::Rect>& areas) {
+  std::set<size_t> operators;
+  for (const size_t line : paragraph.lines)
+    for (const size_t glyph : model.lines()[line].glyphs)
+      operators.insert(model.page.glyphs[glyph].shown);
+  const Line& frame = model.lines()[paragraph.lines[0]];
+  pdf::Rect most;
+  for (const size_t number : operators) {
+    const ShownText& shown = model.page.shown[number];
+    const pdf::Rect& reach = letters.reach(*shown.state.font);
+    most.left = std::min(most.left, reach.left * shown.size);
+    most.right = std::max(most.right, reach.right * shown.size);
+    // The boxes of lines are as high as most letters.
+    constexpr double usual_bottom = -0.25, usual_top = 0.9;
+    most.bottom = std::min(most.bottom, (reach.bottom - usual_bottom) * shown.size);
+    most.top = std::max(most.top, (reach.top - usual_top) * shown.size);
+  }
+  for (pdf::Rect& area : areas)
+    for (const Place by : {frame.along * most.left, frame.along * most.right,
+                           frame.up * most.bottom, frame.up * most.top}) {
+      area.left += std::min(by.x, 0.), area.right += std::max(by.x, 0.);
+      area.bottom += std::min(by.y, 0.), area.top += std::max(by.y, 0.);
+    }
+}
+
 /// Whoever shows a font that neither comes with the file nor says how wide its letters are takes
 /// another one, whose letters may reach further.
 void widen_for_other_fonts(const PageText& page, const Line& line, std::vector<pdf::Rect>& areas) {
@@ -294,11 +321,23 @@ void move_attached(const PageText& page, const SetText::Moved& moved, std::vecto
     return;
   }
   const ShownRule& rule = page.rules[moved.old->index];
-  if (boxes.size() == 1 && is_near(boxes[0], rule.box)) return;
+  pdf::Rect old = rule.box;
+  for (const size_t piece : moved.old->pieces) {
+    const pdf::Rect& box = page.rules[piece].box;
+    old = {std::min(old.left, box.left), std::min(old.bottom, box.bottom),
+           std::max(old.right, box.right), std::max(old.top, box.top)};
+  }
+  if (boxes.size() == 1 && is_near(boxes[0], old)) return;
+  for (const size_t piece : moved.old->pieces)
+    change.content.push_back({page.rules[piece].stream, page.rules[piece].span, " n"});
   std::string path = " ";
-  for (const pdf::Rect& box : boxes) path += rule_path(rule, box);
+  for (const pdf::Rect& box : boxes) {
+    path += rule_path(rule, box);
+    for (size_t i = rule.clip; i != SIZE_MAX; i = page.clips[i].around)
+      if (!is_inside(box, page.clips[i].box)) change.clips[i].push_back(box);
+  }
   change.content.push_back({rule.stream, rule.span, path + (boxes.empty() ? "n" : rule.painting)});
-  change.areas.push_back(rule.box);
+  change.areas.push_back(old);
   change.areas.insert(change.areas.end(), boxes.begin(), boxes.end());
 }
 
@@ -493,6 +532,15 @@ std::optional<double> left_below(const PageModel& model, const Line& line) {
   constexpr double exact = 0.05, least = 0.7, most = 4;
   std::optional<double> left;
   double nearest = INFINITY;
+  // "References": what stands behind another heading has rules of its own.
+  const auto is_parted = [&](double base) {
+    constexpr double larger = 1.05;
+    return std::ranges::any_of(model.lines(), [&](const Line& other) {
+      return other.size > larger * line.size && (other.along - line.along).length() < 0.01 &&
+             std::abs(other.left - line.left) < exact * line.size &&
+             (other.base - line.base) * (other.base - base) < 0;
+    });
+  };
   for (const Paragraph& paragraph : model.paragraphs) {
     if (paragraph.lines.size() < 2 || paragraph.ends_early[0]) continue;
     const Line &first = model.lines()[paragraph.lines[0]],
@@ -500,7 +548,7 @@ std::optional<double> left_below(const PageModel& model, const Line& line) {
     const double distance = std::abs(first.base - line.base);
     if (distance >= nearest || (first.along - line.along).length() > 0.01 ||
         std::abs(first.left - line.left) > exact * line.size ||
-        std::abs(first.size - line.size) > exact * line.size)
+        std::abs(first.size - line.size) > exact * line.size || is_parted(first.base))
       continue;
     nearest = distance;
     const double indent = std::abs(second.left - line.left);
@@ -623,7 +671,10 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
                   [](const Attached& it) { return it.kind == Attached::Kind::Blank; });
   std::vector<pdf::Rect> own_rules;
   for (const Attached& it : all_attached)
-    if (it.kind != Attached::Kind::Link) own_rules.push_back(model.page.rules[it.index].box);
+    if (it.kind != Attached::Kind::Link) {
+      own_rules.push_back(model.page.rules[it.index].box);
+      for (const size_t piece : it.pieces) own_rules.push_back(model.page.rules[piece].box);
+    }
   const Room room(model.page, model.lines(), paragraph, own_rules);
   const auto takes_place_of_sign = [&](const Letter& letter) {
     return letter.fresh && is_word_character(letter.fresh->character) &&
@@ -715,6 +766,7 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
   widen_for_other_fonts(model.page, frame, change.areas);
   heighten_for_type3(model.page, frame, change.areas);
   heighten_for_signs(model, paragraph, change.areas);
+  widen_for_swashes(model, letters, paragraph, change.areas);
   for (const SetText::Moved& moved : set.attached) {
     Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, edit.move.x, edit.move.y};
     std::vector<pdf::Rect> boxes;

@@ -72,6 +72,7 @@ TEST(FontNames, LeadToFontsOfTheSameLook) {
         Case{"LMSans8-Regular-Identity-H", "LMSans-Regular", 8, ""},
         Case{"NimbusRomNo9L-Medi", "", 10, "Nimbus Roman"},
         Case{"Calibri-Light", "", 10, "Carlito"},
+        Case{"BitstreamVeraSansMono-Bold", "", 10, "DejaVu Sans Mono"},
         Case{"Helvetica-Narrow", "", 10, "Nimbus Sans Narrow"},
         Case{"TimesNewRomanPSMT", "", 10, ""}}) {
     const std::string name = "ABCDEF+" + std::string(each.name);
@@ -317,8 +318,9 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
   EXPECT_EQ(signs->text(102), U"{");
   EXPECT_EQ(signs->text(105), U"\u27e9");
   EXPECT_EQ(ShownFont::read(reader, Object(Reference{6, 0}))->text('l'), U"\u25cf");
-  EXPECT_NE(ShownFont::read(reader, Object(Reference{7, 0}))->text(1), U"1")
-      << "a piece of a pattern";
+  const auto pieces = ShownFont::read(reader, Object(Reference{7, 0}));
+  EXPECT_NE(pieces->text(1), U"1") << "a piece of a pattern";
+  EXPECT_TRUE(pieces->guesses_texts()) << "nobody can type them";
 }
 
 }  // namespace

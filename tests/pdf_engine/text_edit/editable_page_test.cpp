@@ -131,6 +131,11 @@ TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
   EXPECT_FLOAT_EQ(need(texts->set({.new_text = "Bolder"})).rows[0].drawn.back().outline, 0.5f);
 }
 
+TEST_F(EditPage, WhiteLettersOnAPaleGroundAreSeen) {
+  open("0.94 g 0 0 300 400 re f 1 g BT /F 40 Tf 20 300 Td (2/10) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "2/10", {.new_text = "3/10"}}), "");
+}
+
 TEST_F(EditPage, LettersDrawnTwiceAreShownTwice) {
   const std::string word = " Td (Bold) Tj ET ";
   open("0.5 g BT /F 10 Tf 20.4 300" + word + "0 g BT /F 10 Tf 20 300" + word);
@@ -416,6 +421,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Td "
        "(DistanceToUs \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj ET",
        "P1 : DistanceToIn (p1,v) = 0, (normal,v) = 0\nDistanceToUs (p1,v) = 0, (normal,v) = 0"},
+      {"a note in small letters, beside the number of the page",
+       "BT /F 8 Tf 20 300 Td (All of the names are those of) Tj /F 10 Tf 107.6 0 Td (4) Tj /F 8 Tf "
+       "-107.6 -10 Td (the people there.) Tj ET",
+       "All of the names are those of"},
       {"a sign that ends a line, and was written",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
@@ -443,6 +452,18 @@ TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
   for (size_t i = 0; i < row.letters.size(); ++i)
     EXPECT_EQ(row.drawn[i].look.generic == GenericClass::Monospace, row.letters[i].start >= 25)
         << row.letters[i].start;
+}
+
+TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
+  for (const auto& [content, after] :
+       {std::pair("BT /M 10 Tf 20 300 Td (PDF) Tj /C 10 Tf 20 0 Td <4E004E01> Tj ET",
+                  "PDF 一丁 file"),
+        std::pair("BT /F 10 Tf 20 300 Td (\\225) Tj /M 10 Tf 10 0 Td (name) Tj ET", "to name")}) {
+    open(content);
+    const auto row = need(texts->set({.new_text = after})).rows.at(0);
+    EXPECT_EQ(row.drawn.front().look.generic, GenericClass::Monospace) << after;
+    EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Monospace) << after;
+  }
 }
 
 TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
@@ -641,6 +662,13 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   EXPECT_EQ(places(dots + "17", "Trees . and more . . . . . . . . . . 17"),
             "20 Trees 48 . 54 and 73 more 98 . 104 . 109 17");
   EXPECT_EQ(places("A name1", "A name1 here"), "20 A 29 name1 61 here");
+  // A sentence of a typewriter ends where the next line does.
+  open(
+      "BT /M 10 Tf 12 TL 20 300 Td (Look for all of it.  Usually) Tj T* "
+      "(it is to be found around) Tj ET");
+  EXPECT_THAT(places("Look for all of it. Usually it is to be found around",
+                     "Look for it. Usually it is to be found around"),
+              ::testing::HasSubstr("74 it. 104 Usually"));
   // The accent was drawn in front of its letter: this says nothing about other letters.
   open("BT /F 10 Tf 20 300 Td [(A \\250) 333 (o b)] TJ ET");
   EXPECT_NEAR(need(texts->set({.new_text = "A ¨o oo b"})).rows[0].letters.back().x, 51.7, 0.5);
@@ -671,6 +699,11 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
       "(e) Tj 6.56 0 Td (d) Tj ET");
   const auto row = need(texts->set({.new_text = "one"})).rows.at(0);
   EXPECT_NEAR(row.letters[1].x - row.letters[0].right, 1, 0.1);
+
+  // Only "To" stands closer.
+  open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
+  const auto word = need(texts->set({.new_text = "To cases houses"})).rows.at(0);
+  EXPECT_NEAR(word.letters[5].x - word.letters[4].right, 0, 0.1);
 }
 
 TEST_F(EditPage, RulesTellWhereATextStands) {
@@ -698,6 +731,38 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
     open("BT /F 10 Tf 20 300 Td (9999) Tj ET " + std::string(it.drawing));
     EXPECT_EQ(texts->texts().at(0).alignment, it.alignment) << it.what;
   }
+}
+
+TEST_F(EditPage, FullLinesOfFewWordsAreNoTable) {
+  open(
+      "BT /F 10 Tf 20 300 Td [(It) -1600 (was) -1600 (wonderful) -1600 (weather) -1600 (in)] TJ "
+      "0 -12 Td 6.16 Tw (the whole country, as far as we) Tj 0 Tw 0 -12 Td (for weeks.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  const std::string text = texts->texts()[0].text;
+  const std::string shorter = std::string(text).replace(text.find("weather "), 8, "");
+  const auto end_with = [&](const std::string& words) {
+    return need(texts->set({.new_text = words})).rows.at(0).letters.back().right;
+  };
+  EXPECT_NEAR(end_with(shorter), end_with(text), 1);
+}
+
+TEST_F(EditPage, ColoursInPiecesHaveNoEdgesInside) {
+  // A cell of a word processor: its margins, two paragraphs and what is left below.
+  open(
+      "0.5 0.7 0.9 rg 20 280 5 40 re f 85 280 5 40 re f 25 300 60 20 re f 25 280 60 20 re f "
+      "20 260 70 20 re f 0 g 20 260 70 60 re S BT /F 10 Tf 34 306 Td (Accuracy) Tj ET");
+  EXPECT_THAT(rows({.new_text = "Accuracy of letters"}),
+              ElementsAre("28 94 Accuracy of ", "41 106 letters"));
+}
+
+TEST_F(EditPage, HeadingsBeginWhereTheyDid) {
+  // Another line ends at the same place.
+  open(
+      "BT /F 20 Tf 20 300 Td (Users) Tj /F 10 Tf 21.1 -24 Td (Shyam) Tj 0 -36 Td (Navjot 2) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // What stands close below is no limit of a sum.
+  open("BT /F 10 Tf 20 300 Td (Registration) Tj 0 -9 Td (\\(if known\\)) Tj ET");
+  EXPECT_THAT(rows({.new_text = "Number"}), ElementsAre("20 100 Number"));
 }
 
 TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
@@ -739,6 +804,20 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
   EXPECT_THAT(rows({.text = static_cast<size_t>(found - texts->texts().begin()),
                     .new_text = indented + " some other place"}),
               ElementsAre(::testing::StartsWith("35 "), ::testing::StartsWith("20 ")));
+  // But not those behind the next heading.
+  open(
+      "BT /F 10 Tf 20 360 Td (Nobody was there to see it, as all were in) Tj /F 12 Tf 0 -36 Td "
+      "(Sources) Tj /F 10 Tf 0 -24 Td (It was a bright cold day in April, and the clocks) Tj "
+      "15 -12 Td (were striking thirteen.) Tj ET");
+  EXPECT_THAT(rows({.new_text = indented + " some other place and time"}),
+              ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
+  // A sign that ends a sentence begins no line.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, was it ?) Tj T* (The clocks "
+      "were striking thirteen when a) Tj T* (man slipped through the doors.) Tj ET");
+  text = texts->texts()[0].text;
+  EXPECT_THAT(rows({.new_text = "So " + text}),
+              ::testing::Contains(::testing::HasSubstr(" it ? The clocks")));
   // The label of a box stays in the middle of it.
   open("BT /F 10 Tf 42.2 300 Td (9999 abc) Tj ET 35 285 55.9 37 re S");
   const auto label = rows({.new_text = "9999 abc def"});
@@ -952,6 +1031,13 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "BT /F 10 Tf 20 300 Td (i = i MOD 256) Tj 0 -12 Td (return i) Tj ET",
        "i = i MOD 256 return i", "i = i + k MOD 256 return i",
        "20 i 25 = 34 i 39 + 47 k 55 MOD 81 256"},
+      {"dots between two numbers lead nowhere", "BT /M 10 Tf 20 300 Td (7 .. 0) Tj ET", "7 .. 0",
+       "the 7 .. 0", "20 the 44 7 56 .. 74 0"},
+      {"typewritten lines keep their gaps",
+       "BT /M 10 Tf 20 300 Td (It was a bright cold day in April, and all) Tj ET",
+       "It was a bright cold day in April, and all",
+       "It was a bright cold day in April, and all of",
+       "20 It 38 was 62 a 74 bright 116 cold 146 day 170 in 188 April, 230 and 254 all"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
@@ -1092,6 +1178,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "70 303 m 70 340 130 340 130 303 c 130 266 70 266 70 303 c S "
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 0 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"names below the marks of an axis",
+       "100 310 m 100 316 l 200 310 m 200 316 l S BT /F 10 Tf 88.88 300 Td (hope) Tj "
+       "101.4 0 Td (map) Tj -101.4 -200 Td (hope and more of it) Tj ET",
+       "hope", Alignment::Center},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
   };
@@ -1162,6 +1252,16 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Look"}}), "");
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
+
+  // Or in pieces, of which each has a clip of its own.
+  open(
+      "BT /F 10 Tf 20 300 Td (Look nagen) Tj ET q 44 297 13 2 re W n 44.5 298 m 55.6 298 l S Q "
+      "q 61 297 12 2 re W n 61.1 298 m 72.3 298 l S Q");
+  EXPECT_EQ(apply(ChangeText{key(), "Look nagen", {.new_text = "Please look nagen"}}), "");
+  ASSERT_EQ(texts->model().page.rules.size(), 1u);
+  const ShownRule& moved = texts->model().page.rules[0];
+  EXPECT_NEAR(moved.box.width(), 27.8, 0.2);
+  EXPECT_TRUE(is_inside(moved.box, texts->model().page.clips.at(moved.clip).box));
 
   // The bar of a fraction is never shorter than its lower half, and no underline.
   open("BT /F 10 Tf 20 300 Td (x + y + z) Tj 0 -14 Td (y + z + x) Tj ET 20 295.6 m 61.7 295.6 l S");
