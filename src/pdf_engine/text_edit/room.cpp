@@ -678,8 +678,10 @@ double Room::left_end(double base, double from, double wanted) const {
 bool Room::is_in_middle(double base, double left, double right) const {
   constexpr double farthest = 8, exact = 0.35;
   if (begins_column(base, left)) return false;
-  const double before = left - left_end(base, left, -INFINITY);
-  const double after = right_end(base, right, INFINITY) - right;
+  const double from = left_end(base, left, -INFINITY), to = right_end(base, right, INFINITY);
+  // A line that fills the page is as far from both of its edges, too.
+  if (from <= area_.left + size_ && to >= area_.right - size_) return false;
+  const double before = left - from, after = to - right;
   return std::max(before, after) < farthest * size_ && std::abs(before - after) < exact * size_;
 }
 

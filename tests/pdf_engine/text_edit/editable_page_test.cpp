@@ -1192,6 +1192,14 @@ TEST_F(EditPage, ALineFromMarginToMarginIsNotCentred) {
   EXPECT_EQ(texts->texts()[0].alignment, Alignment::Left) << "bullets are below its middle";
 }
 
+TEST_F(EditPage, AHeadingThatOutgrowsThePageStaysAtTheLeft) {
+  open(
+      "BT /F 25 Tf 20 300 Td (It was a bright cold day) Tj /F 10 Tf 0 -20 Td (The clocks were) Tj "
+      "ET");
+  EXPECT_THAT(rows({.new_text = "It was a bright cold day in April", .may_overlap = true}),
+              ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
+}
+
 TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
   const struct {
     std::string_view what, content, text;
