@@ -371,6 +371,18 @@ TEST(Engine, ReadsALineUnderAWatermark) {
   EXPECT_NEAR(boxes[0].width, boxes[1].width, 0.01) << "they tell nothing about its letters";
 }
 
+TEST(Engine, ReadsTheCellsOfARowThatWasWrittenAtOnce) {
+  const auto document =
+      need(test_engine()
+               .open_bytes(with_third_page("BT /F 9 Tf 20 300 Td [(Name) -6000 (Prof. D)] TJ "
+                                           "106 0 Td (r. med.) Tj -70 0 Td (born) Tj ET"))
+               .wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::HasSubstr("Name born Prof. Dr. med."));
+  EXPECT_EQ(need(test_engine().find_text(document.document, {.text = "Prof. Dr."}).wait()).size(),
+            1u);
+}
+
 /// Each letter is placed by itself, in no order.
 TEST(Engine, ReadsAroundAStamp) {
   std::string stamp = "BT /F 16 Tf ";
