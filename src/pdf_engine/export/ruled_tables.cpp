@@ -221,6 +221,7 @@ class GridReader {
         hides_columns() || is_box())
       return std::nullopt;
     letters = std::move(others);
+    divide_rows_without_edges();
     return build();
   }
 
@@ -305,6 +306,52 @@ class GridReader {
     for (size_t i = 0; i < filled.size(); ++i)
       if (divided[i] >= fewest && 2 * divided[i] >= filled[i]) return true;
     return false;
+  }
+
+  /// Where only every other row is shaded, those between have no edges. Their texts stand in the
+  /// same columns.
+  void divide_rows_without_edges() {
+    const size_t count = cells_.size();
+    for (size_t i = 0; i < count; ++i) {
+      const CellRange range = cells_[i].range;
+      if (range.first_row != range.last_row || range.is_single()) continue;
+      std::vector<Letters> parts = in_columns(cells_[i]);
+      for (size_t k = 0; k < parts.size(); ++k) {
+        const uint32_t column = range.first_column + static_cast<uint32_t>(k);
+        const Cell part{{range.first_row, column, range.first_row, column},
+                        std::move(parts[k]),
+                        grid_.columns[column],
+                        grid_.columns[column + 1]};
+        if (k == 0)
+          cells_[i] = part;
+        else
+          cells_.push_back(part);
+      }
+    }
+  }
+
+  /// Empty when a text goes over two columns, or when there are only one or two of many.
+  std::vector<Letters> in_columns(const Cell& cell) const {
+    const auto column_of = [&](const Letter& letter) {
+      const auto end = std::ranges::upper_bound(grid_.columns, letter.x + letter.width / 2);
+      return static_cast<size_t>(end - grid_.columns.begin()) - 1 - cell.range.first_column;
+    };
+    std::vector<Letters> parts(cell.range.last_column - cell.range.first_column + 1);
+    for (const Row& row : rows_of(cell.letters)) {
+      const Letter* last = nullptr;
+      for (const Letter* letter : row.letters) {
+        const size_t column = column_of(*letter);
+        if (column >= parts.size()) return {};
+        if (last && column_of(*last) != column && letter->x - last->right() < 0.6f * letter->size)
+          return {};
+        parts[column].push_back(letter);
+        last = letter;
+      }
+    }
+    const auto filled = std::ranges::count_if(parts, [](const Letters& it) { return !it.empty(); });
+    constexpr ptrdiff_t fewest = 3;
+    if (filled < fewest && filled < static_cast<ptrdiff_t>(grid_.width())) return {};
+    return parts;
   }
 
   /// A box around text, such as code on a grey ground: what looks like more columns is its border.

@@ -47,6 +47,19 @@ TEST(Tables, HaveMoreRowsThanLines) {
                           ElementsAre("Milk", "3"), ElementsAre("Jam", "5")));
 }
 
+TEST(Tables, ShadeEveryOtherRow) {
+  PageContent page;
+  for (const float y : {100, 140}) rule(page, {50, 150, 250, 350}, {y, y + 20});
+  page.lines = {line_at(60, 105, "Tea"),   line_at(160, 105, "12"),  line_at(260, 105, "24"),
+                line_at(60, 125, "Juice"), line_at(160, 125, "3"),   line_at(260, 125, "6"),
+                line_at(60, 145, "Jam"),   line_at(160, 145, "5,5"), line_at(260, 145, "11")};
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows,
+              ElementsAre(ElementsAre("Tea", "12", "24"), ElementsAre("Juice", "3", "6"),
+                          ElementsAre("Jam", "5,5", "11")));
+}
+
 TEST(Tables, ABoxAroundOneTextIsNone) {
   PageContent page;
   rule(page, {50, 150, 250}, {100, 120, 140});
