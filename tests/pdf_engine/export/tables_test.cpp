@@ -49,7 +49,8 @@ TEST(Tables, HaveMoreRowsThanLines) {
 
 TEST(Tables, ShadeEveryOtherRow) {
   PageContent page;
-  for (const float y : {100, 140}) rule(page, {50, 150, 250, 350}, {y, y + 20});
+  rule(page, {50, 350}, {100, 160});
+  for (const float y : {100, 140}) rule(page, {50, 150, 250, 350}, {y, y + 17, y + 20});
   page.lines = {line_at(60, 105, "Tea"),   line_at(160, 105, "12"),  line_at(260, 105, "24"),
                 line_at(60, 125, "Juice"), line_at(160, 125, "3"),   line_at(260, 125, "6"),
                 line_at(60, 145, "Jam"),   line_at(160, 145, "5,5"), line_at(260, 145, "11")};
