@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "foundation/ascii.h"
 #include "pdf_engine/export/cell_value.h"
 #include "pdf_engine/export/table_text.h"
 
@@ -298,23 +299,28 @@ class GridReader {
       }
   }
 
-  /// A shaded column has edges, too, while the others have none: their texts then stand side by
-  /// side in one cell, row after row.
+  /// Lines may stand between groups of columns alone, or around a shaded one: the texts of the
+  /// others then stand side by side in one cell, row after row.
   bool hides_columns() const {
     std::vector<size_t> filled(grid_.width()), divided(grid_.width());
     for (const Cell& cell : cells_) {
       if (cell.letters.empty() || cell.range.first_column != cell.range.last_column) continue;
-      ++filled[cell.range.first_column];
-      divided[cell.range.first_column] += std::ranges::any_of(rows_of(cell.letters), [](auto& row) {
-        for (size_t i = 1; i < row.letters.size(); ++i)
-          if (row.letters[i]->x - row.letters[i - 1]->right() > 2 * row.letters[i]->size)
-            return true;
-        return false;
-      });
+      const std::vector<Row> rows = rows_of(cell.letters);
+      filled[cell.range.first_column] += rows.size();
+      divided[cell.range.first_column] +=
+          static_cast<size_t>(std::ranges::count_if(rows, &GridReader::is_divided));
     }
     constexpr size_t fewest = 3;
     for (size_t i = 0; i < filled.size(); ++i)
       if (divided[i] >= fewest && 2 * divided[i] >= filled[i]) return true;
+    return false;
+  }
+  static bool is_divided(const Row& row) {
+    for (size_t i = 1; i < row.letters.size(); ++i) {
+      const Letter &last = *row.letters[i - 1], &next = *row.letters[i];
+      const bool are_numbers = foundation::is_digit(last.code) && foundation::is_digit(next.code);
+      if (next.x - last.right() > (are_numbers ? 0.7f : 2) * next.size) return true;
+    }
     return false;
   }
 

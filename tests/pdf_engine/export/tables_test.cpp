@@ -61,6 +61,19 @@ TEST(Tables, ShadeEveryOtherRow) {
                           ElementsAre("Jam", "5,5", "11")));
 }
 
+TEST(Tables, HaveMoreColumnsThanLines) {
+  PageContent page;
+  rule(page, {50, 150, 250, 350}, {100, 120, 170});
+  page.lines = {line_at(160, 105, "Men"), line_at(260, 105, "Women")};
+  for (const auto& [y, name] : {std::pair(125.f, "Tea"), {137.f, "Milk"}, {149.f, "Jam"}}) {
+    page.lines.push_back(line_at(60, y, name));
+    for (const float x : {160, 200, 260, 300}) page.lines.push_back(line_at(x, y, "1,234"));
+  }
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows.back(), ElementsAre("Jam", "1,234", "1,234", "1,234", "1,234"));
+}
+
 TEST(Tables, ABoxAroundOneTextIsNone) {
   PageContent page;
   rule(page, {50, 150, 250}, {100, 120, 140});
