@@ -61,6 +61,27 @@ TEST(Tables, ShadeEveryOtherRow) {
                           ElementsAre("Jam", "5,5", "11")));
 }
 
+TEST(Tables, ALineBesideTextsDividesNone) {
+  PageContent page;
+  rule(page, {50, 150, 250, 350}, {100, 150});
+  page.rulings.push_back({125, 250, 350, true});
+  for (const auto& [y, name] : {std::pair(105.f, "Tea"), {120.f, "Milk"}, {135.f, "Jam"}})
+    page.lines.insert(page.lines.end(), {line_at(60, y, name), line_at(160, y, "12")});
+  page.lines.push_back(line_at(260, 135, "cheap"));
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows,
+              ElementsAre(ElementsAre("Tea", "12", ""), ElementsAre("Milk", "12", ""),
+                          ElementsAre("Jam", "12", "cheap")));
+}
+
+TEST(Tables, TwoStretchedLinesAreNone) {
+  PageContent page;
+  for (const float y : {100, 112})
+    for (const float x : {50, 120, 190, 260}) page.lines.push_back(line_at(x, y, "words"));
+  EXPECT_TRUE(find_tables(page).tables.empty());
+}
+
 TEST(Tables, HaveMoreColumnsThanLines) {
   PageContent page;
   rule(page, {50, 150, 250, 350}, {100, 120, 170});
