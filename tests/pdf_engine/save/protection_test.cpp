@@ -80,6 +80,7 @@ TEST_F(Files, OfEveryRevisionStayProtected) {
       auto again = pdf::save::rewrite(read("appended.pdf", "owner"), protection->get());
       ASSERT_TRUE(again) << again.error().message();
       write("rewritten.pdf", again->to_string());
+      EXPECT_EQ(again->to_string().contains("/ObjStm"), objects == "generate");
 
       for (std::string file : {"appended.pdf", "rewritten.pdf"}) {
         for (std::string password : {"user", "owner"}) {
