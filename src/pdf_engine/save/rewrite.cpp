@@ -25,8 +25,8 @@ struct NewPageTree {
   Reference root;
   std::vector<Reference> pages;
 
-  static std::optional<NewPageTree> for_lost_nodes(const Reader& reader) {
-    const auto tree = read_page_tree(reader);
+  static std::optional<NewPageTree> for_lost_nodes(const Reader& reader,
+                                                   const std::optional<PageTree>& tree) {
     if (!tree || !tree->guessed) return std::nullopt;
     NewPageTree result{.root = {reader.size(), 0}};
     for (const PageEntry& entry : tree->pages) result.pages.push_back(entry.page);
@@ -46,8 +46,14 @@ struct NewPageTree {
 class Rewriter {
  public:
   Rewriter(const Reader& reader, security::ObjectEncryptor* encryptor, Reference root,
-           const std::optional<NewPageTree>& new_tree, ObjectSink& sink)
-      : reader_(reader), encryptor_(encryptor), root_(root), new_tree_(new_tree), sink_(sink) {
+           const std::optional<PageTree>& tree, const std::optional<NewPageTree>& new_tree,
+           ObjectSink& sink)
+      : reader_(reader),
+        encryptor_(encryptor),
+        root_(root),
+        tree_(tree),
+        new_tree_(new_tree),
+        sink_(sink) {
     if (new_tree) new_kids_.insert(new_tree->pages.begin(), new_tree->pages.end());
   }
 
@@ -63,6 +69,8 @@ class Rewriter {
       edits.push_back({dictionary->end - 2, dictionary->end - 2,
                        " /Extensions << /ADBE << /BaseVersion /1.7 /ExtensionLevel 8 >> >> "});
     if (new_tree_ && dictionary) edit_page_tree(object, edits);
+    if (tree_ && tree_->miscounted && object.id == tree_->root)
+      edit::set_entry(*dictionary, "Count", std::to_string(tree_->pages.size()), edits);
     if (!object.is_stream) {
       const std::string_view text = changed_text(object, std::move(edits));
       is_packed ? sink_.pack(object.id, text) : sink_.write_alone(object.id, text);
@@ -114,6 +122,7 @@ class Rewriter {
   const Reader& reader_;
   security::ObjectEncryptor* encryptor_;
   Reference root_;
+  const std::optional<PageTree>& tree_;
   const std::optional<NewPageTree>& new_tree_;
   std::unordered_set<Reference> new_kids_;
   ObjectSink& sink_;
@@ -227,7 +236,9 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
   if (!root || !root->reference())
     return Err(unreadable_because({.problem = "the trailer names no catalog"}));
 
-  const std::optional<NewPageTree> new_tree = NewPageTree::for_lost_nodes(reader);
+  auto read = read_page_tree(reader);
+  const auto tree = read ? std::optional(std::move(*read)) : std::nullopt;
+  const std::optional<NewPageTree> new_tree = NewPageTree::for_lost_nodes(reader, tree);
   const bool was_repaired = reader.was_repaired();
   const bool packs = (!encryptor || protects_streams(*encryptor)) && has_packed_objects(reader);
   ObjectSink sink(header_version(reader, encryptor && encryptor->needs_extension() ? "1.7"
@@ -235,7 +246,7 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
                                                                                    : "1.0"),
                   packs ? ObjectSink::Packing::Yes : ObjectSink::Packing::No);
   if (encryptor) sink.protect_packs(*encryptor);
-  Rewriter rewriter(reader, encryptor, *root->reference(), new_tree, sink);
+  Rewriter rewriter(reader, encryptor, *root->reference(), tree, new_tree, sink);
   FreeNumbers free = TRY(visit_reachable_objects(
       reader, [&](const FetchedObject& object) { return rewriter.write(object); },
       new_tree ? new_tree->pages : std::vector<Reference>()));

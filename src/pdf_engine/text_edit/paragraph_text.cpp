@@ -295,9 +295,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const bool begins_sentence = i - first >= a_few && last.text.ends_with(U'.') &&
                                  u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0;
     if (word.tab && may_be_blank && !is_item && !is_cell && !word.leader && !last.leader &&
-        (begins_sentence ||
-         (!begins_column(line, word.left) &&
-          (flows || is_in_sentence || !ends_with_others(i, line.right)))))
+        (begins_sentence || (!begins_column(line, word.left) &&
+                             (flows || is_in_sentence || !ends_with_others(i, line.right)))))
       word.tab = false;
     if (!word.tab) continue;
     const double right = last.left + last.width;

@@ -581,6 +581,23 @@ TEST(Engine, FollowsLinksInsideTheDocumentOnly) {
   EXPECT_NEAR(place.y, 10, 0.1);
 }
 
+TEST(Engine, CountsPagesItself) {
+  const Engine engine = test_engine();
+  for (const char* count : {"/Count 1", "/Count 5", "/Count -7", ""}) {
+    const auto document =
+        need(engine
+                 .open_bytes(pdf::small_pdf(
+                     {"<< /Type /Catalog /Pages 2 0 R >>",
+                      fmt::format("<< /Type /Pages {} /Kids [3 0 R 4 0 R] >>", count),
+                      "<< /Type /Page /Parent 2 0 R >>", "<< /Type /Page /Parent 2 0 R >>"}))
+                 .wait());
+    EXPECT_EQ(document.pages->size(), 2u) << count;
+    const TestFolder folder;
+    need(engine.save(document.document, folder / "saved.pdf").wait());
+    EXPECT_THAT(read_file(folder / "saved.pdf"), testing::ContainsRegex("/Count +2 ")) << count;
+  }
+}
+
 TEST(Engine, FollowsNamesInAnyOrderOfTheirLetters) {
   // By bytes the bullet comes first, as a letter it comes last.
   auto engine = test_engine();

@@ -102,6 +102,20 @@ TEST_F(Files, OfEveryRevisionStayProtected) {
   }
 }
 
+TEST_F(Files, StateTheLengthThatTheirKeyHas) {
+  write("plain.pdf", document);
+  ASSERT_EQ(0,
+            qpdf("--allow-weak-crypto --encrypt user owner 128 --use-aes=n -- plain.pdf in.pdf"));
+  std::string file(read("in.pdf", "user").data().view());
+  file.replace(file.find("/Length 128"), 11, "/Length 999");
+  const Reader reader = open_pdf(file, "user");
+  const auto again = pdf::save::rewrite(reader, existing_protection(reader)->get());
+  ASSERT_TRUE(again);
+  const Reader result = open_pdf(again->to_string(), "user");
+  const pdf::Object protection = result.resolve(result.trailer(), "Encrypt");
+  EXPECT_EQ(protection.dictionary()->get("Length")->integer(), 128);
+}
+
 TEST_F(Files, TakeANewPasswordAndLoseIt) {
   const std::string long_password = std::string(126, 'a') + "é" + "never read";
   auto protection = new_protection(build_password_protection(
