@@ -9,6 +9,7 @@
 #include "framework/testing.h"
 #include "pdf_editor/marks/mark_layer.h"
 #include "pdf_editor/viewer/page_images.h"
+#include "pdf_engine/content/marks/list.h"
 #include "ui/gallery/gallery.h"
 
 // Drawing by hand: from a movement of the pointer to the picture that shows it.
@@ -76,5 +77,23 @@ void drawing() {
   draw_on("drawing on a page with 2,000 marks", 2000);
 }
 MEASURE(drawing);
+
+/// Every page that scrolls by is asked for its marks; its picture waits for that.
+void listing() {
+  auto engine = *engine::Engine::global();
+  const std::filesystem::path file =
+      std::filesystem::temp_directory_path() / fmt::format("bench-book-{}.pdf", getpid());
+  write_text_document(file);
+  auto opened = engine.open_document(file).wait();
+  std::filesystem::remove(file);
+  if (!opened) return figure(opened.error().message(), no_limit, "", 0);
+  constexpr int pages = 200;
+  const double time = milliseconds([&] {
+    for (uint32_t page = 0; page < pages; ++page)
+      (void)content::marks::marks_of(engine, opened->document, page).wait();
+  });
+  figure("marks of a page of 2,000", time / pages, "ms", 1);
+}
+MEASURE(listing);
 
 }  // namespace

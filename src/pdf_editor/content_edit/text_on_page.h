@@ -35,7 +35,7 @@ class TextOnPage {
   /// Something else on the page was changed. If it was this text, its own change is refused later.
   void follow(engine::PageKey page) { page_ = page; }
   bool is_new() const { return is_new_; }
-  bool has_lines() const { return is_new() || old().lines > 1; }
+  bool has_lines() const { return is_new() ? wish_.width.has_value() : old().lines > 1; }
   const EditablePage::Text& old() const {
     return is_new() ? new_text_ : content_->texts()[wish_.text];
   }

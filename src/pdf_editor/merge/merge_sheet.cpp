@@ -292,16 +292,16 @@ Element MergeSheet::render(Window& window) {
         at.reveal({{bounds.left(), y}, {1, 1}});
       });
   for (size_t i = 0; i < items_.size(); ++i) list.child(row(items_[i], i, window));
+  add_losses(files);  // above the list: what stands below a long one is out of sight
   files.child(list);
-  add_losses(files);
   return files.child(div().text(12, 16).text_color(colors.text_muted).child(tr("merge.hint")));
 }
 
-void MergeSheet::add_losses(framework::Container& below) const {
+void MergeSheet::add_losses(framework::Container& to) const {
   if (std::ranges::any_of(items_, [](const Item& it) { return it.facts && it.facts->is_signed; }))
-    below.child(ui::WarningLine{tr("compress.signed")});
+    to.child(ui::WarningLine{tr("compress.signed")});
   if (std::ranges::any_of(items_, &Item::is_unsaved))
-    below.child(ui::WarningLine{tr("files.as_last_saved")});
+    to.child(ui::WarningLine{tr("files.as_last_saved")});
 }
 
 Element MergeSheet::empty_list() const {

@@ -72,7 +72,7 @@ class MergeSheet : public ui::Sheet {
   /// Near the upper and lower edge of the sheet a drag scrolls on.
   void drag_over(framework::Point pointer);
   /// What the new document does not have of its files.
-  void add_losses(framework::Container& below) const;
+  void add_losses(framework::Container& to) const;
 
   Path folder_;
   framework::WeakEntity<tool::OpenDocuments> documents_;

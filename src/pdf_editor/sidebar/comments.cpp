@@ -122,8 +122,15 @@ void CommentsPanel::show(size_t index) {
 void CommentsPanel::step(int by) {
   if (marks_.empty()) return;
   const auto last = static_cast<int>(marks_.size()) - 1;
-  const auto now = selected();
-  const int next = now ? static_cast<int>(*now) + by : by > 0 ? 0 : last;
+  int next = by > 0 ? 0 : last;
+  if (const auto now = selected()) {
+    next = static_cast<int>(*now) + by;
+  } else if (last_chosen_) {
+    // What followed a deleted comment has its place now.
+    const auto& [id, place] = *last_chosen_;
+    const bool is_there = place < marks_.size() && marks_[place].id == id;
+    next = static_cast<int>(place) + (is_there || by < 0 ? by : 0);
+  }
   show(static_cast<size_t>(std::clamp(next, 0, last)));
 }
 
@@ -204,12 +211,15 @@ Element CommentsPanel::render(Window&) {
                  .padding(2, 4)
                  .padding_right(kBesideScrollbar - ring);
   auto panel = column();
-  if (selected()) menus_.list(panel, fill_menu);
-  if (const auto chosen = selected(); chosen && !marks_[*chosen].can.movable)
-    panel.on_action<::pdf::DeleteMark>(listener([this] {
-      ui::Notice::show(
-          {.text = tr("mark.locked"), .tone = ui::Notice::Tone::Hint, .window = window()});
-    }));
+  if (const auto chosen = selected()) {
+    last_chosen_ = {marks_[*chosen].id, *chosen};
+    menus_.list(panel, fill_menu);
+    if (!marks_[*chosen].can.movable)
+      panel.on_action<::pdf::DeleteMark>(listener([this] {
+        ui::Notice::show(
+            {.text = tr("mark.locked"), .tone = ui::Notice::Tone::Hint, .window = window()});
+      }));
+  }
   return panel.id("comments")
       .flex()
       .min_height(0)
@@ -227,6 +237,8 @@ Element CommentsPanel::render(Window&) {
           viewer_->focus().focus(window);
         else if (key == "up" || key == "down")
           step(key == "up" ? -1 : 1);
+        else if ((key == "home" || key == "end") && !marks_.empty())
+          show(key == "home" ? 0 : marks_.size() - 1);
         else
           return;
         window.stop_propagation();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "framework/list.h"
@@ -33,6 +35,8 @@ class CommentsPanel : public framework::View {
   framework::Entity<viewer::PdfViewer> viewer_;
   std::vector<Mark> marks_;
   framework::ListState list_{0};
+  /// From here the arrow keys go on, also when it was deleted.
+  std::optional<std::pair<viewer::PdfViewer::MarkId, size_t>> last_chosen_;
   engine::PageTable listed_;  ///< the pages that the list was asked for
   Task<void> listing_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();

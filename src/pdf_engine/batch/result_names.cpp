@@ -15,11 +15,12 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// A path by which a file is known, however somebody has written it.
+/// A path by which a file is known, however somebody has written it. What replaces a link is
+/// written to the file that it leads to.
 fs::path plain(const fs::path& path) {
   std::error_code error;
-  const fs::path folder = fs::weakly_canonical(path.parent_path(), error);
-  return error ? path.lexically_normal() : folder / path.filename();
+  const fs::path file = fs::weakly_canonical(path, error);
+  return error ? path.lexically_normal() : file;
 }
 
 std::string name_with(const std::string& own, const std::string& pattern) {
@@ -70,7 +71,7 @@ std::optional<std::vector<fs::path>> ResultNames::choose(const BatchJob& job, co
     const Path known = plain(path);
     // A Word document that is converted to Word has only its text left.
     const bool may_be_own = job.action != BatchAction::Convert;
-    return taken_.contains(known) || (inputs_.contains(known) && !(may_be_own && known == own)) ||
+    return taken_.contains(known) || inputs_.count(known) > size_t{may_be_own && known == own} ||
            fs::is_directory(path, unknown);
   };
   const auto exists = [](const Path& path) {

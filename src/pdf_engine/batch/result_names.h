@@ -35,7 +35,8 @@ class ResultNames {
   std::optional<std::vector<Path>> choose(const BatchJob& job, const Path& input, Make make);
 
   std::mutex mutex_;
-  std::set<Path> inputs_, taken_;
+  std::multiset<Path> inputs_;  ///< one that is there twice, by a link, is another one's, too
+  std::set<Path> taken_;
 };
 
 }  // namespace pdf_editor::batch

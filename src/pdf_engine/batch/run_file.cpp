@@ -148,7 +148,9 @@ class FileRun {
     TRY(told(engine_.check_targets({*name}, ExistingFiles::Replace).wait()));
     TRY(open(is_pdf));
     // A signature is worth more than what this adds.
-    if (document_->signed_file && *name == input_) return Err(BatchFailure::ProcessingFailed);
+    std::error_code is_new;
+    if (document_->signed_file && fs::equivalent(*name, input_, is_new))
+      return Err(BatchFailure::ProcessingFailed);
 
     remove_left_parts(name->parent_path());
     part_ = name->parent_path() / (new_part_name() + name->extension().string());

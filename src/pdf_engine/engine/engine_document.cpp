@@ -6,6 +6,7 @@
 #include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/font_texts.h"
 #include "pdf_engine/engine/named_places.h"
+#include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/undrawn_comments.h"
 #include "pdf_engine/pdf/password_forms.h"
 #include "pdf_engine/pdf/unfolded_size.h"
@@ -64,6 +65,21 @@ EngineDocument::EngineDocument(LoadedPdf loaded) : pdf(std::move(loaded)) {
   bytes = pdf.bytes;
   file_size = bytes.size();
   file_pages = pdf.page_count();
+}
+
+Result<std::shared_ptr<const ReadFile>, EngineError> EngineDocument::objects() const {
+  if (file && file->reader.data().is_same(bytes) && file->pages.pages.size() == pdf.page_count())
+    return file;
+  if (!objects_ || !objects_of_.is_same(bytes)) {
+    objects_.reset();
+    objects_of_ = bytes;
+    auto read = DocumentObjects::read(*this);
+    if (read)
+      objects_ = std::make_shared<const ReadFile>(std::move(read->reader), std::move(read->tree));
+    else
+      objects_ = Err(read.error());
+  }
+  return *objects_;
 }
 
 FontSource& EngineDocument::fonts() {

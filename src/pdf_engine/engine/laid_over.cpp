@@ -13,6 +13,8 @@ namespace {
 struct Piece {
   size_t first = 0, separators = 0, end = 0;  ///< places of letters
   float along = 0, down = 0;                  ///< where its letters go, as far as they are large
+  double x = 0, y = 0;                        ///< where it begins
+  bool is_moved = false;
   enum class Place : uint8_t { Stays, BeforeNext, BeforeNextWord, Below } place = Place::Stays;
 
   float size() const { return std::hypot(along, down); }
@@ -48,7 +50,8 @@ class Sorter {
 
   bool find() {
     bool has_found = false;
-    for (size_t i = 2; i < pieces_.size(); ++i) has_found |= goes_on_behind_others(i);
+    for (size_t i = 2; i < pieces_.size(); ++i)
+      has_found |= goes_on_behind_others(i) || goes_on_behind_gap(i);
     return has_found;
   }
 
@@ -61,7 +64,7 @@ class Sorter {
     const auto separate = [&](std::vector<ReadLetter>& to, char32_t code, size_t at) {
       to.push_back({code, letters_[at].first, letters_[at].first, true});
     };
-    add(sorted, 0, pieces_.front().first);
+    add(sorted, 0, std::ranges::min(pieces_, {}, &Piece::first).first);
     bool is_interrupted = false;
     for (const Piece& piece : pieces_) {
       if (piece.place == Piece::Place::Below) {
@@ -71,7 +74,7 @@ class Sorter {
       }
       const size_t start = sorted.size();
       add(sorted, piece.first, piece.separators);
-      sorted[start].is_behind_other = is_interrupted;
+      sorted[start].is_behind_other = is_interrupted || piece.is_moved;
       is_interrupted = piece.place != Piece::Place::Stays;
       if (piece.place == Piece::Place::BeforeNextWord) separate(sorted, ' ', piece.separators - 1);
       if (piece.place != Piece::Place::Stays) continue;
@@ -112,6 +115,8 @@ class Sorter {
       along_ = size * matrix.a, down_ = size * matrix.b;
     }
     pieces_.push_back({.first = first, .along = along_, .down = down_});
+    pdfium.FPDFText_GetCharOrigin(text_, letters_[first].first, &pieces_.back().x,
+                                  &pieces_.back().y);
   }
 
   /// Around its ends.
@@ -162,6 +167,47 @@ class Sorter {
       return true;
     }
     return false;
+  }
+
+  /// Whether `right` begins behind `left` on its line.
+  static bool is_behind(const Piece& left, const Piece& right) {
+    const double x = right.x - left.x, y = right.y - left.y;
+    const float size = left.size();
+    return x * left.along + y * left.down > 0 &&
+           std::abs(x * left.down - y * left.along) < 0.1f * size * size;
+  }
+
+  bool runs_rightwards(const Piece& piece) const {
+    return !is_read_leftwards(letters_[piece.first].code) &&
+           !is_read_leftwards(letters_[piece.separators - 1].code);
+  }
+
+  /// Some programs write the cells of a row at once, with gaps for those that come later: these
+  /// then stand between the letters of a word behind the gap. They move before it.
+  bool goes_on_behind_gap(size_t next) {
+    constexpr size_t most_between = 8, shortest = 3;  // accents and formulas have their own order
+    const Piece &piece = pieces_[next], &last = pieces_[next - 1];
+    size_t word = next - 1;
+    while (word > 0 && next - word <= most_between && !is_behind(last, pieces_[word])) --word;
+    Piece& before = pieces_[word];
+    if (!is_behind(last, before) || !is_behind(before, piece) || !before.looks_like(piece) ||
+        before.separators - before.first < shortest || last.separators - last.first < shortest ||
+        !runs_rightwards(before) || !runs_rightwards(piece))
+      return false;
+    const float size = piece.size();
+    if (std::abs(gap_between(before.separators - 1, piece.first, piece)) > 0.15f * size)
+      return false;
+    for (size_t i = word + 1; i < next; ++i)
+      if (pieces_[i].place != Piece::Place::Stays || !is_behind(pieces_[i], before) ||
+          !(gap_between(pieces_[i].separators - 1, before.first, piece) > 0.2f * size))
+        return false;
+    before.place = Piece::Place::BeforeNext;
+    before.is_moved = pieces_[word + 1].is_moved = true;
+    size_t place = word;
+    while (place > 0 && is_behind(pieces_[word + 1], pieces_[place - 1])) --place;
+    const auto at = [&](size_t i) { return pieces_.begin() + static_cast<ptrdiff_t>(i); };
+    std::rotate(at(place), at(word + 1), at(next));
+    return true;
   }
 
   FPDF_TEXTPAGE text_;

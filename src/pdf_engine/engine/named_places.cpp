@@ -26,15 +26,13 @@ bool NamedPlaces::read(const EngineDocument& document) {
   if (!read_.is_same(document.bytes)) {
     read_ = document.bytes;
     reader_ = nullptr, tree_ = nullptr;
-    file_.reset(), objects_.reset(), bookmarks_.reset(), links_of_.reset();
+    file_.reset(), bookmarks_.reset(), links_of_.reset();
     names_ = {};
-    if (document.file && document.file->reader.data().is_same(document.bytes)) {
+    if (document.file && document.file->reader.data().is_same(document.bytes))
       file_ = document.file;
-      reader_ = &file_->reader, tree_ = &file_->pages;
-    } else if (auto objects = DocumentObjects::read(document)) {
-      objects_ = std::move(*objects);
-      reader_ = &objects_->reader, tree_ = &objects_->tree;
-    }
+    else if (auto objects = document.objects())
+      file_ = std::move(*objects);
+    if (file_) reader_ = &file_->reader, tree_ = &file_->pages;
     if (reader_) names_ = pdf::dests::NamedDests::build(*reader_);
   }
   return reader_;

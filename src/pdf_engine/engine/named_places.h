@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/engine/engine_document.h"
 #include "pdf_engine/pdf/named_dests.h"
 #include "pdf_engine/pdf/outline_items.h"
 
@@ -40,8 +40,7 @@ class NamedPlaces {
 
   pdf::SourceBytes read_;  ///< the document as it was then
   std::shared_ptr<const ReadFile> file_;
-  std::optional<DocumentObjects> objects_;  ///< when it is not the file any more
-  const pdf::Reader* reader_ = nullptr;     // of one of the two
+  const pdf::Reader* reader_ = nullptr;  // of the file
   const pdf::PageTree* tree_ = nullptr;
   pdf::dests::NamedDests names_;
   std::optional<std::vector<pdf::outline::StoredItem>> bookmarks_;

@@ -1,3 +1,5 @@
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -370,7 +372,7 @@ class Run {
     std::vector<size_t> counts;
     for (const Line* line : lines_)
       if (line->segments.size() > 1) counts.push_back(line->segments.size());
-    if (counts.size() < 2) return std::nullopt;
+    if (counts.size() < 2 || is_running_text()) return std::nullopt;
     std::ranges::sort(counts);
     find_columns(counts[counts.size() / 2]);
     if (columns_.spans.size() < 2 || filled_columns(counts.size()) < 2) return std::nullopt;
@@ -393,6 +395,16 @@ class Run {
   }
 
  private:
+  /// In a few lines that are stretched to the margin, words stand as far apart as cells.
+  bool is_running_text() const {
+    constexpr size_t most_lines = 3;
+    size_t all = 0, lower = 0;
+    for (const Line* line : lines_)
+      for (const Segment& segment : line->segments)
+        ++all, lower += u_islower(static_cast<UChar32>(segment.letters.front()->code)) != 0;
+    return lines_.size() <= most_lines && 2 * lower > all;
+  }
+
   void find_columns(size_t usual_count) {
     std::vector<std::pair<float, float>> spans;
     for (const Line* line : lines_)

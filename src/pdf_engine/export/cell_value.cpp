@@ -266,6 +266,10 @@ bool uses_decimal_comma(std::span<const std::vector<std::string>> rows) {
       std::string kept;
       for (const char c : cell)
         if (c == ',' || c == '.' || is_digit(c)) kept += c;
+      // Dots may lead from a name to its numbers.
+      const auto first = std::ranges::find_if(kept, is_digit);
+      kept.erase(kept.begin(), first);
+      while (!kept.empty() && !is_digit(kept.back())) kept.pop_back();
       const size_t last = kept.find_last_of(",.");
       if (last == std::string::npos) continue;
       const char separator = kept[last], other = separator == ',' ? '.' : ',';

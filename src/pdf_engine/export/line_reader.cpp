@@ -91,6 +91,11 @@ bool is_added_blank(const Letter& it) {
   return it.is_blank() && it.width == 0;
 }
 
+const Letter& last_seen(const std::vector<Letter>& letters) {
+  const auto last = std::ranges::find_if_not(letters | std::views::reverse, is_added_blank);
+  return last == letters.rend() ? letters.back() : *last;
+}
+
 /// Takes the blanks off the end of a line that goes on in the middle of a word.
 void close_word(std::vector<Letter>& letters, const Letter& next) {
   const auto last = std::ranges::find_if_not(letters | std::views::reverse, is_added_blank).base();
@@ -258,7 +263,7 @@ void LineReader::add(int index, char32_t code, std::u32string_view more) {
   if (next.hidden && turn_ == 0) next.top -= lift_, next.base -= lift_;
   if (!std::isfinite(next.x + next.top + next.width + next.height)) return;
 
-  if (!joins(next) && !go_back_to(next)) {
+  if (!go_on_behind_gap(next) && !joins(next) && !go_back_to(next)) {
     end_line();
     line_.turn = turn_;
     top_ = next.top, bottom_ = next.bottom();
@@ -298,6 +303,26 @@ bool LineReader::go_back_to(const Letter& next) {
   while (before.back().is_blank() && before.back().width == 0) before.pop_back();
   std::swap(line_, lines_.back());
   if (gap > 0.15f * size) add_blank();
+  top_ = next.top, bottom_ = next.bottom();
+  return true;
+}
+
+bool LineReader::go_on_behind_gap(const Letter& next) {
+  constexpr size_t shortest = 3;  // accents and signs have their own order
+  if (lines_.empty() || line_.letters.size() < shortest || lines_.back().turn != turn_ ||
+      lines_.back().letters.size() < shortest || line_.turn != turn_ ||
+      next.x - line_.letters.back().right() < next.size)
+    return false;
+  const Letter &last = line_.letters.back(), &before = last_seen(lines_.back().letters);
+  const float gap = next.x - before.right(), size = next.size;
+  const auto is_level = [&](const Letter& it) {
+    return std::abs(it.base - next.base) < 0.1f * size;
+  };
+  if (std::abs(gap) > 0.15f * size || last.right() > before.x - 0.2f * size || !is_level(before) ||
+      !is_level(last) || std::abs(before.size - size) > 0.1f * size || runs_leftwards(next.code))
+    return false;
+  std::swap(line_, lines_.back());
+  while (is_added_blank(line_.letters.back())) line_.letters.pop_back();
   top_ = next.top, bottom_ = next.bottom();
   return true;
 }

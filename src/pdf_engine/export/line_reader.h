@@ -29,6 +29,8 @@ class LineReader {
   /// To the line before, when that one goes on here: what came between, such as a watermark, only
   /// lies over it.
   bool go_back_to(const Letter& next);
+  /// The same, when what came between stands in a gap of that line.
+  bool go_on_behind_gap(const Letter& next);
   /// Letters that were cast as one are told apart again: people will edit them.
   void push(Letter next);
   void read_style(int index, engine::FPDF_PAGEOBJECT object);

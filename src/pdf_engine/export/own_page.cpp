@@ -1,5 +1,8 @@
 #include "pdf_engine/export/own_page.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/engine/undrawn_comments.h"
@@ -20,6 +23,20 @@ bool has_typed_text(FPDF_PAGE page) {
     if (kind == FPDF_ANNOT_WIDGET || kind == free_text || kind == stamp) return true;
   }
   return false;
+}
+
+/// Of all but form fields.
+std::vector<FS_RECTF> comments_of(FPDF_PAGE page) {
+  std::vector<FS_RECTF> places;
+  const int count = pdfium.FPDFPage_GetAnnotCount(page);
+  for (int i = 0; i < count; ++i) {
+    const PdfiumAnnotation note(pdfium.FPDFPage_GetAnnot(page, i));
+    FS_RECTF place;
+    if (note && pdfium.FPDFAnnot_GetSubtype(note.get()) != FPDF_ANNOT_WIDGET &&
+        pdfium.FPDFAnnot_GetRect(note.get(), &place))
+      places.push_back(place);
+  }
+  return places;
 }
 
 }  // namespace
@@ -51,6 +68,22 @@ Result<OwnPage, EngineError> OwnPage::load(EngineDocument& document, uint32_t po
   {
     const PdfiumTextPage text = TRY(load_text(own.page.get()));
     own.typed_from = pdfium.FPDFText_CountChars(text.get());
+  }
+  own.comments = comments_of(own.page.get());
+  for (int i = pdfium.FPDFPage_CountObjects(own.page.get());
+       i < pdfium.FPDFPage_CountObjects(flat.get()); ++i) {
+    FPDF_PAGEOBJECT all = pdfium.FPDFPage_GetObject(flat.get(), i);
+    for (int k = 0; k < pdfium.FPDFFormObj_CountObjects(all); ++k) {
+      FPDF_PAGEOBJECT look = pdfium.FPDFFormObj_GetObject(all, static_cast<unsigned long>(k));
+      float left, bottom, right, top;
+      if (!pdfium.FPDFPageObj_GetBounds(look, &left, &bottom, &right, &top)) continue;
+      const float x = (left + right) / 2, y = (bottom + top) / 2;
+      if (std::ranges::any_of(own.comments, [&](const FS_RECTF& it) {
+            return std::abs(2 * x - it.left - it.right) <= std::abs(it.right - it.left) &&
+                   std::abs(2 * y - it.bottom - it.top) <= std::abs(it.top - it.bottom);
+          }))
+        own.looks.insert(look);
+    }
   }
   own.page = std::move(flat);
   own.copy = std::move(copy);

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <set>
+#include <vector>
+
 #include "pdf_engine/engine/engine_document.h"
 
 namespace pdf_editor::exports {
@@ -10,7 +13,9 @@ struct OwnPage {
   std::optional<engine::LoadedPdf> pdf;  ///< what the page is kept from
   engine::PdfiumDocument copy;           ///< null when the page has no such text
   engine::PdfiumPage page;
-  int typed_from = INT32_MAX;  ///< the first letter of text typed into forms and notes
+  int typed_from = INT32_MAX;               ///< the first letter of text typed into forms and notes
+  std::vector<engine::FS_RECTF> comments;   ///< where those lie that became part of it
+  std::set<engine::FPDF_PAGEOBJECT> looks;  ///< what draws them
 
   enum class For : uint8_t {
     OneStep,   ///< the open document may be another one in the next

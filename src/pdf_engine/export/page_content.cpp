@@ -1,5 +1,7 @@
 #include "pdf_engine/export/page_content.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 
@@ -34,6 +36,28 @@ std::vector<FormField> fields_of(EngineState& state, DocumentId document, uint32
   return (*form)->pages[position].fields;
 }
 
+/// `entry` was typed and has not become one of the page's `lines` yet.
+bool lies_over_text(const TextLine& entry, const std::vector<TextLine>& lines, const OwnPage& own,
+                    const PageTransform& transform, const PageEntry& page) {
+  const LineBox box = box_of(entry);
+  const Frame frame{entry.turn, page.width, page.height};
+  const float middle = (box.left + box.right) / 2, height = (box.top + box.bottom) / 2;
+  const auto is_comment = [&](const FS_RECTF& it) {
+    const Point a = frame(shown(transform, it.left, it.bottom));
+    const Point b = frame(shown(transform, it.right, it.top));
+    return (middle - a.x) * (middle - b.x) <= 0 && (height - a.y) * (height - b.y) <= 0;
+  };
+  const auto is_covered = [&](const Letter& it) {
+    const float x = it.x + it.width / 2, y = it.middle();
+    return x > box.left && x < box.right && y > box.top && y < box.bottom &&
+           u_isalnum(static_cast<UChar32>(it.code));  // not the dots to write on
+  };
+  return std::ranges::any_of(own.comments, is_comment) &&
+         std::ranges::any_of(lines, [&](const TextLine& line) {
+           return line.turn == entry.turn && std::ranges::any_of(line.letters, is_covered);
+         });
+}
+
 struct ReadPage {
   PageContent content;
   bool has_columns;  ///< text that is written downwards
@@ -60,17 +84,26 @@ Result<ReadPage, EngineError> read(EngineDocument& document, const OwnPage& own,
     return line.turn == 0 && (first.middle() > content.height || first.middle() < 0);
   });
 
+  for (TextLine& line : typed)
+    line.lies_over_text = lies_over_text(line, content.lines, own, transform, entry);
+
   content.turn = main_turn(content.lines);
   for (auto* lines : {&content.lines, &typed})
     for (TextLine& line : *lines) line.turn = (line.turn - content.turn) & 3;
   const Frame frame{content.turn, content.width, content.height};
-  if (rulings == WithRulings::Yes) content.rulings = read_rulings(own.page.get(), transform, frame);
+  if (rulings == WithRulings::Yes) content.rulings = read_rulings(own, transform, frame);
   add_undrawn_entries(fields, frame, typed);
   if (content.fonts.empty()) content.fonts.emplace_back();  // which these entries name
   if (content.turn % 2) std::swap(content.width, content.height);
 
   put_in_reading_direction(content.lines);
+  const auto over = std::ranges::stable_partition(
+      typed, [](const TextLine& line) { return !line.lies_over_text; });
+  std::vector<TextLine> comments(std::make_move_iterator(over.begin()),
+                                 std::make_move_iterator(over.end()));
+  typed.erase(over.begin(), over.end());
   put_beside_labels(content.lines, reading_order(std::move(typed)));
+  put_beside_labels(content.lines, std::move(comments));
   return ReadPage{std::move(content), has_columns, reader.upright_objects()};
 }
 

@@ -58,6 +58,8 @@ struct TextLine {
   std::vector<Letter> letters;
   /// Clockwise quarter turns from the text of the page. The letters stand as if there were none.
   int turn = 0;
+  /// A comment on top of other text, such as a stamp: it belongs to none of its lines and cells.
+  bool lies_over_text = false;
 
   std::string text() const;
 };

@@ -12,12 +12,13 @@ namespace {
 
 class RulingReader {
  public:
-  RulingReader(const PageTransform& transform, Frame frame, std::vector<Ruling>& rulings)
-      : transform_(transform), frame_(frame), rulings_(rulings) {}
+  RulingReader(const OwnPage& page, const PageTransform& transform, Frame frame,
+               std::vector<Ruling>& rulings)
+      : page_(page), transform_(transform), frame_(frame), rulings_(rulings) {}
 
-  void page(FPDF_PAGE page) {
-    for (int i = 0; i < pdfium.FPDFPage_CountObjects(page); ++i)
-      object(pdfium.FPDFPage_GetObject(page, i), {1, 0, 0, 1, 0, 0}, 0);
+  void page() {
+    for (int i = 0; i < pdfium.FPDFPage_CountObjects(page_.page.get()); ++i)
+      object(pdfium.FPDFPage_GetObject(page_.page.get(), i), {1, 0, 0, 1, 0, 0}, 0);
   }
 
  private:
@@ -28,7 +29,7 @@ class RulingReader {
 
   void object(FPDF_PAGEOBJECT object, const FS_MATRIX& around, int depth) {
     constexpr size_t enough = 100'000;  // of a drawing; no table has as many
-    if (!object || rulings_.size() > enough) return;
+    if (!object || rulings_.size() > enough || page_.looks.contains(object)) return;
     const int type = pdfium.FPDFPageObj_GetType(object);
     FS_MATRIX own{1, 0, 0, 1, 0, 0};
     if (type != FPDF_PAGEOBJ_FORM && type != FPDF_PAGEOBJ_PATH) return;
@@ -71,6 +72,7 @@ class RulingReader {
       rulings_.push_back({(a.x + b.x) / 2, std::min(a.y, b.y), std::max(a.y, b.y), false});
   }
 
+  const OwnPage& page_;
   const PageTransform& transform_;
   const Frame frame_;
   std::vector<Ruling>& rulings_;
@@ -78,10 +80,10 @@ class RulingReader {
 
 }  // namespace
 
-std::vector<Ruling> read_rulings(FPDF_PAGE page, const PageTransform& transform,
+std::vector<Ruling> read_rulings(const OwnPage& page, const PageTransform& transform,
                                  const Frame& frame) {
   std::vector<Ruling> rulings;
-  RulingReader(transform, frame, rulings).page(page);
+  RulingReader(page, transform, frame, rulings).page();
   return rulings;
 }
 

@@ -196,9 +196,14 @@ void add_lines(PageTables& page, TextBeside text) {
 PageTables find_tables(const PageContent& page) {
   Letters letters;
   std::vector<std::string> turned;
+  std::vector<TextBeside> texts;
   for (const TextLine& line : page.lines) {
     if (line.turn != 0) {
       turned.push_back(line.text());
+      continue;
+    }
+    if (line.lies_over_text) {
+      texts.push_back({line.letters.front().top, {line.text()}});
       continue;
     }
     for (const Letter& letter : line.letters)
@@ -206,7 +211,7 @@ PageTables find_tables(const PageContent& page) {
   }
   drop_repeated(letters);
   std::vector<Table> ruled = find_ruled_tables(letters, page.rulings);
-  std::vector<TextBeside> texts = take_text_beside(letters);
+  for (TextBeside& text : take_text_beside(letters)) texts.push_back(std::move(text));
   PageTables result = find_aligned_tables(letters);
   for (TextBeside& text : texts) add_lines(result, std::move(text));
   result.tables.insert(result.tables.begin(), std::make_move_iterator(ruled.begin()),

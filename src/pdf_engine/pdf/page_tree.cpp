@@ -68,6 +68,11 @@ class PageTreeWalk {
     tree_.damaged |= !waiting_.empty();
     if (tree_.pages.empty() && tree_.damaged)
       return Err(ReadError{ReadError::Kind::Damaged, "the page tree has no pages", root.number});
+    if (!tree_.damaged && !tree_.nodes.empty()) {
+      const auto node = reader_.resolve_dictionary(Object(root));
+      tree_.miscounted = node && reader_.resolve(*node, "Count").number() !=
+                                     static_cast<double>(tree_.pages.size());
+    }
     return std::move(tree_);
   }
 

@@ -42,6 +42,9 @@ struct PageTree {
   /// anew needs a new tree, or nothing leads to those pages.
   bool guessed = false;
   bool damaged = false;  ///< kids were left out: missing, not a dictionary, or met before
+  /// The root says another /Count, which other readers believe: they miss pages, or show blank
+  /// ones.
+  bool miscounted = false;
 };
 
 Result<PageTree, ReadError> read_page_tree(const Reader& reader);

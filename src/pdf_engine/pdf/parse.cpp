@@ -67,9 +67,13 @@ bool ends_here(const Cursor& cursor, size_t position) {
          cursor.buffer.substr(position).starts_with("endobj");
 }
 
+/// What ends a value that lost its own end: without the last check it would swallow the objects
+/// behind it, up to a stream that is not its own.
 bool is_end_keyword(const Cursor& cursor) {
   const std::string_view rest = cursor.rest();
-  return rest.starts_with("endobj") || rest.starts_with("stream") || rest.starts_with("endstream");
+  Cursor ahead = cursor;
+  return rest.starts_with("endobj") || rest.starts_with("stream") ||
+         rest.starts_with("endstream") || read_object_header(ahead);
 }
 
 bool parse_literal_string(Cursor& cursor, std::string& bytes) {

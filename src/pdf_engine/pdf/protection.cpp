@@ -95,6 +95,18 @@ class Inliner {
   int references_left_ = 100;  // more than any honest dictionary has; they may go in a circle
 };
 
+/// Some files state another length than their key has. We found it by trying, others do not.
+std::string with_key_length(std::string text, const SecurityHandler& handler) {
+  pdf::parse::Cursor cursor{text};
+  const auto value = pdf::parse::parse_value(cursor);
+  const pdf::Dictionary* entries = value ? value->value.dictionary() : nullptr;
+  const pdf::Object* version = entries ? entries->get("V") : nullptr;
+  if (!version || version->integer() != 2) return text;
+  std::vector<ByteEdit> edits;
+  pdf::edit::set_entry(*entries, "Length", std::to_string(8 * handler.key.size()), edits);
+  return pdf::edit::apply_edits(std::move(edits), text, value->span).value();
+}
+
 }  // namespace
 
 int32_t permission_bits(const ProtectionRequest& request) {
@@ -167,7 +179,8 @@ Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> existing_protection(
   const pdf::Object id = reader.resolve(reader.trailer(), "ID");
   const bool has_id = id.array() && !id.array()->empty() && id.array()->front().value.string();
   return std::make_unique<ExistingProtection>(
-      reader.security(), text_of_entry("Encrypt").value_or("<< >>"),
+      reader.security(),
+      with_key_length(text_of_entry("Encrypt").value_or("<< >>"), reader.security()),
       has_id ? text_of_entry("ID") : std::optional<std::string>("[<> <>]"));
 }
 

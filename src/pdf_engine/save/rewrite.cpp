@@ -18,15 +18,15 @@ namespace {
 
 /// Longer runs of unused numbers are left out of the table: a damaged or hostile file may name an
 /// object number in the billions.
-constexpr uint32_t longest_listed_gap = 10'000;
+constexpr uint32_t longest_listed_gap = 1000;
 
 /// Takes the place of a page tree of which the file lost nodes.
 struct NewPageTree {
   Reference root;
   std::vector<Reference> pages;
 
-  static std::optional<NewPageTree> for_lost_nodes(const Reader& reader) {
-    const auto tree = read_page_tree(reader);
+  static std::optional<NewPageTree> for_lost_nodes(const Reader& reader,
+                                                   const std::optional<PageTree>& tree) {
     if (!tree || !tree->guessed) return std::nullopt;
     NewPageTree result{.root = {reader.size(), 0}};
     for (const PageEntry& entry : tree->pages) result.pages.push_back(entry.page);
@@ -46,24 +46,34 @@ struct NewPageTree {
 class Rewriter {
  public:
   Rewriter(const Reader& reader, security::ObjectEncryptor* encryptor, Reference root,
-           const std::optional<NewPageTree>& new_tree, ObjectSink& sink)
-      : reader_(reader), encryptor_(encryptor), root_(root), new_tree_(new_tree), sink_(sink) {
+           const std::optional<PageTree>& tree, const std::optional<NewPageTree>& new_tree,
+           ObjectSink& sink)
+      : reader_(reader),
+        encryptor_(encryptor),
+        root_(root),
+        tree_(tree),
+        new_tree_(new_tree),
+        sink_(sink) {
     if (new_tree) new_kids_.insert(new_tree->pages.begin(), new_tree->pages.end());
   }
 
   Result<void, RewriteError> write(const FetchedObject& original) {
     const std::optional<FetchedObject> mended = edit::mend(original);
     const FetchedObject& object = mended ? *mended : original;
+    const bool is_packed = !object.is_stream && sink_.may_pack(object.id, object.text());
     std::vector<edit::ByteEdit> edits;
-    edit_strings(object, edits);
+    edit_strings(object, is_packed ? nullptr : encryptor_, edits);
     const Dictionary* dictionary = object.dictionary();
     if (object.id == root_ && encryptor_ && encryptor_->needs_extension() && dictionary &&
         !dictionary->find("Extensions"))
       edits.push_back({dictionary->end - 2, dictionary->end - 2,
                        " /Extensions << /ADBE << /BaseVersion /1.7 /ExtensionLevel 8 >> >> "});
     if (new_tree_ && dictionary) edit_page_tree(object, edits);
+    if (tree_ && tree_->miscounted && object.id == tree_->root)
+      edit::set_entry(*dictionary, "Count", std::to_string(tree_->pages.size()), edits);
     if (!object.is_stream) {
-      sink_.write_object(object.id, changed_text(object, std::move(edits)));
+      const std::string_view text = changed_text(object, std::move(edits));
+      is_packed ? sink_.pack(object.id, text) : sink_.write_alone(object.id, text);
       return {};
     }
     auto data = reader_.raw_stream(original);
@@ -85,11 +95,12 @@ class Rewriter {
       edit::set_entry(dictionary, "Parent", root, edits);
   }
 
-  void edit_strings(const FetchedObject& object, std::vector<edit::ByteEdit>& edits) {
-    if (encryptor_)
+  void edit_strings(const FetchedObject& object, security::ObjectEncryptor* encryptor,
+                    std::vector<edit::ByteEdit>& edits) {
+    if (encryptor)
       edit::replace_strings(
           object.value, object.span,
-          [&](std::string_view bytes) { return encryptor_->encrypt_string(object.id, bytes); },
+          [&](std::string_view bytes) { return encryptor->encrypt_string(object.id, bytes); },
           edits);
     else if (reader_.is_encrypted() && !object.in_object_stream)
       edit::replace_strings(object.value, object.span, security::hex_string, edits);
@@ -111,11 +122,28 @@ class Rewriter {
   const Reader& reader_;
   security::ObjectEncryptor* encryptor_;
   Reference root_;
+  const std::optional<PageTree>& tree_;
   const std::optional<NewPageTree>& new_tree_;
   std::unordered_set<Reference> new_kids_;
   ObjectSink& sink_;
   std::string text_;
 };
+
+/// The newest section of a file that also serves old readers is a plain table.
+bool has_packed_objects(const Reader& reader) {
+  if (reader.trailer().has_name("Type", "XRef")) return true;
+  for (uint32_t number = 0; number < reader.size(); ++number)
+    if (const auto entry = reader.entry(number);
+        entry && entry->kind == reader::XrefEntry::Kind::Compressed)
+      return true;
+  return false;
+}
+
+/// Some files protect their strings alone, which must stay by themselves then.
+bool protects_streams(security::ObjectEncryptor& encryptor) {
+  constexpr std::string_view plain = "text of a stream";
+  return encryptor.encrypt_stream({1, 0}, plain) != plain;
+}
 
 std::string random_id() {
   return security::hex_string(foundation::random_bytes(16));
@@ -208,15 +236,17 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
   if (!root || !root->reference())
     return Err(unreadable_because({.problem = "the trailer names no catalog"}));
 
-  const std::optional<NewPageTree> new_tree = NewPageTree::for_lost_nodes(reader);
+  auto read = read_page_tree(reader);
+  const auto tree = read ? std::optional(std::move(*read)) : std::nullopt;
+  const std::optional<NewPageTree> new_tree = NewPageTree::for_lost_nodes(reader, tree);
   const bool was_repaired = reader.was_repaired();
-  // In protected files each object has its own protection.
-  const bool packs = !encryptor && reader.trailer().has_name("Type", "XRef");
+  const bool packs = (!encryptor || protects_streams(*encryptor)) && has_packed_objects(reader);
   ObjectSink sink(header_version(reader, encryptor && encryptor->needs_extension() ? "1.7"
                                          : packs                                   ? "1.5"
                                                                                    : "1.0"),
                   packs ? ObjectSink::Packing::Yes : ObjectSink::Packing::No);
-  Rewriter rewriter(reader, encryptor, *root->reference(), new_tree, sink);
+  if (encryptor) sink.protect_packs(*encryptor);
+  Rewriter rewriter(reader, encryptor, *root->reference(), tree, new_tree, sink);
   FreeNumbers free = TRY(visit_reachable_objects(
       reader, [&](const FetchedObject& object) { return rewriter.write(object); },
       new_tree ? new_tree->pages : std::vector<Reference>()));
@@ -231,7 +261,7 @@ Result<ByteChain, RewriteError> rewrite(const Reader& reader,
   std::string extra;
   if (encryptor) {
     const Reference id{free.take(), 0};
-    sink.write_object(id, encryptor->encrypt_dictionary());
+    sink.write_alone(id, encryptor->encrypt_dictionary());
     extra = fmt::format(" /Encrypt {}", write::write_reference(id));
   }
   std::optional<std::string> file_id = encryptor ? encryptor->file_id() : std::nullopt;
@@ -253,12 +283,14 @@ void ObjectSink::begin(Reference id) {
   bytes_.append(fmt::format("{} {} obj\n", id.number, id.generation));
 }
 
-void ObjectSink::write_object(Reference id, std::string_view text) {
+bool ObjectSink::may_pack(Reference id, std::string_view text) const {
   constexpr size_t longest_packed = 1 << 18;
   // Signatures must be found where they stand.
-  if (packing_ == Packing::Yes && id.generation == 0 && text.size() < longest_packed &&
-      pdf::ObjectPack::may_hold(text) && text.find("/ByteRange") == std::string_view::npos)
-    return pack(id.number, text);
+  return packing_ == Packing::Yes && id.generation == 0 && text.size() < longest_packed &&
+         ObjectPack::may_hold(text) && text.find("/ByteRange") == std::string_view::npos;
+}
+
+void ObjectSink::write_alone(Reference id, std::string_view text) {
   begin(id);
   bytes_.append(text);
   bytes_.append("\nendobj\n");
@@ -272,9 +304,9 @@ void ObjectSink::write_stream(Reference id, std::string_view dictionary, const S
   bytes_.append("\nendstream\nendobj\n");
 }
 
-void ObjectSink::pack(uint32_t number, std::string_view text) {
-  open_pack_.add(number, text);
-  packed_numbers_.push_back(number);
+void ObjectSink::pack(Reference id, std::string_view text) {
+  open_pack_.add(id.number, text);
+  packed_numbers_.push_back(id.number);
   if (open_pack_.is_full()) close_pack();
 }
 
@@ -287,6 +319,7 @@ void ObjectSink::write_packs(FreeNumbers& free) {
   close_pack();
   for (auto& [numbers, stream] : packs_) {
     const uint32_t container = free.take();
+    if (encryptor_) stream.data = encryptor_->encrypt_stream({container, 0}, stream.data);
     for (size_t i = 0; i < numbers.size(); ++i) records_.push_back({{numbers[i], 0}, i, container});
     write_stream({container, 0},
                  fmt::format("<< {} /Length {} >>", stream.entries, stream.data.size()),

@@ -66,7 +66,17 @@ class ObjectSink {
   /// `version` is "1.7".
   explicit ObjectSink(std::string_view version, Packing packing = Packing::No);
 
-  void write_object(Reference id, std::string_view text);
+  /// In a protected file, streams of many objects are protected as a whole: their strings come here
+  /// in the clear.
+  void protect_packs(security::ObjectEncryptor& encryptor) { encryptor_ = &encryptor; }
+
+  void write_object(Reference id, std::string_view text) {
+    may_pack(id, text) ? pack(id, text) : write_alone(id, text);
+  }
+  // The two ways of doing that.
+  bool may_pack(Reference id, std::string_view text) const;
+  void pack(Reference id, std::string_view text);
+  void write_alone(Reference id, std::string_view text);
   /// `dictionary` tells the /Length of `data`.
   void write_stream(Reference id, std::string_view dictionary, const SourceBytes& data);
   /// The cross-reference table and the trailer, which ends with the entries in `extra`. `free` is
@@ -81,13 +91,13 @@ class ObjectSink {
     uint32_t container = 0;
   };
   void begin(Reference id);
-  void pack(uint32_t number, std::string_view text);
   void close_pack();
   void write_packs(FreeNumbers& free);
   void append_table(const std::string& trailer);
   void append_stream_table(const std::string& trailer, uint32_t number);
 
   Packing packing_;
+  security::ObjectEncryptor* encryptor_ = nullptr;
   ObjectPack open_pack_;
   std::vector<uint32_t> packed_numbers_;  // in the open pack
   struct ClosedPack {

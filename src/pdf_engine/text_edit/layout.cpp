@@ -145,7 +145,14 @@ class Flow {
     if (!setting_.anew && room_.runs_into_next(left_edge, last, setting_.leading) &&
         !room_.runs_into_next(left_edge, old, setting_.leading))
       return false;
-    if (!setting_.anew && room_.takes_white(left, right, old, last, setting_.leading)) return false;
+    // Where nothing else helps, a short last line parts them, too.
+    constexpr double half_full = 0.7;
+    const double end = lowest->words.back().left + lowest->words.back().width;
+    const bool ends_short =
+        setting_.wraps && end < left_edge + half_full * (setting_.right - left_edge);
+    if (!setting_.anew && !(way_.close && ends_short) &&
+        room_.takes_white(left, right, old, last, setting_.leading))
+      return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9, closest = 0.3;
     double below = std::max(close * setting_.leading - height * setting_.size, 0.);
@@ -335,10 +342,15 @@ class Flow {
   /// Full lines have gaps of their own: words from another one take those of the words beside them.
   void adapt_gaps(std::vector<Word>& words, const std::vector<Word>& others, bool is_last) const {
     if (setting_.alignment != Alignment::Justify) return;
-    const auto usual = [](const std::vector<Word>& all) {
+    // Those inside of formulas are narrower, and stay so.
+    constexpr double narrow = 0.19;
+    const auto counts = [&](const Word& word) {
+      return !word.tab && !word.joined && !word.bound && word.gap > narrow * setting_.size;
+    };
+    const auto usual = [&](const std::vector<Word>& all) {
       std::vector<double> gaps;
       for (size_t i = 1; i < all.size(); ++i)
-        if (!all[i].tab && !all[i].joined && !all[i].bound) gaps.push_back(all[i].gap);
+        if (counts(all[i])) gaps.push_back(all[i].gap);
       return median(gaps, 0);
     };
     const double own = usual(words);
@@ -347,7 +359,7 @@ class Flow {
     if (wanted <= 0 && is_last && own > wide * setting_.blank) wanted = setting_.blank;
     if (own <= 0 || wanted <= 0) return;
     for (size_t i = 1; i < words.size(); ++i)
-      if (!words[i].tab && !words[i].joined && !words[i].bound) words[i].gap *= wanted / own;
+      if (counts(words[i])) words[i].gap *= wanted / own;
   }
 
   /// A hole that is no wider than those of other lines, or that the gaps can fill, moves nothing.
@@ -595,7 +607,9 @@ class Flow {
   /// there is none, a little can all the same.
   double stretch_of(const Word& word) const {
     if (word.bound) return 0;
-    return word.joined ? 0.1 * setting_.size : word.gap;
+    // The wider one behind a label does not become much wider.
+    constexpr double widest = 0.6;
+    return word.joined ? 0.1 * setting_.size : std::min(word.gap, widest * setting_.size);
   }
 
   /// Closer together, two words would be one.

@@ -165,11 +165,20 @@ std::map<const ShownFont*, std::set<uint32_t>> shown_codes(const PageText& page)
 }
 
 content::marks::Colour seen_colour(const std::string& fill) {
-  auto tokens = content::lexer::tokenize(fill);
+  using Kind = content::lexer::Token::Kind;
+  const auto tokens = content::lexer::tokenize(fill);
+  std::vector<double> numbers;
+  for (const auto& token : tokens.value_or(std::vector<content::lexer::Token>())) {
+    if (token.kind == Kind::Number) numbers.push_back(token.number);
+    // A colour may have its look in front of it, see with_look.
+    if (token.kind == Kind::Operator && !numbers.empty()) break;
+  }
+  return plain_colour(numbers);
+}
+
+content::marks::Colour plain_colour(std::span<const double> numbers) {
   std::vector<double> n;
-  for (const auto& token : tokens.value_or(std::vector<content::lexer::Token>()))
-    if (token.kind == content::lexer::Token::Kind::Number)
-      n.push_back(std::clamp(token.number, 0., 1.));
+  for (const double number : numbers) n.push_back(std::clamp(number, 0., 1.));
   auto byte = [](double value) { return static_cast<uint8_t>(std::lround(255 * value)); };
   if (n.size() == 1) return {byte(n[0]), byte(n[0]), byte(n[0])};
   if (n.size() == 3) return {byte(n[0]), byte(n[1]), byte(n[2])};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <set>
+#include <span>
 
 #include "pdf_engine/content/marks/mark.h"
 #include "pdf_engine/fonts/font_names.h"
@@ -21,6 +22,8 @@ std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& 
 
 /// Of the operators that chose it, as far as they say it themselves.
 content::marks::Colour seen_colour(const std::string& fill);
+/// Of one number, which is a grey, of three or of four. Black for all else.
+content::marks::Colour plain_colour(std::span<const double> numbers);
 
 /// Codes that the page shows, by font.
 std::map<const ShownFont*, std::set<uint32_t>> shown_codes(const PageText& page);

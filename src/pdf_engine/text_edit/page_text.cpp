@@ -11,6 +11,7 @@
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/text_string.h"
 #include "pdf_engine/text_edit/look.h"
+#include "pdf_engine/text_edit/named_colour.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -184,7 +185,7 @@ class Reader : public walk::Visitor {
                     .span = operation.span,
                     .operation = std::string(operation.name),
                     .state = operation.state.text,
-                    .fill = operation.state.fill,
+                    .fill = fill_of(operation),
                     .line_width = outline_width(operation.state),
                     .matrix = text.matrix,
                     .first = page_.glyphs.size(),
@@ -232,11 +233,11 @@ class Reader : public walk::Visitor {
                path.operation.state.matrix, path.box(),
                {path.construction.front().start, path.operation.span.end}, is_box(path));
     if (path.parts.empty() || (!path.is_filled() && !path.is_stroked())) return;
-    const bool is_colour = path.is_filled() && !is_white(path.operation.state.fill);
+    const bool is_colour = path.is_filled() && !is_white(fill_of(path.operation));
     if (path.is_filled())
       add_cover(path.box(), path.operation.state.clip, is_colour, outline_of(path));
     if (is_colour && is_box(path) && fills_.size() < most_fills)
-      fills_.push_back({path.box(), path.operation.state.fill});
+      fills_.push_back({path.box(), fill_of(path.operation)});
     constexpr double highest_shade = 60;
     constexpr size_t fewest_sides = 9;  // a box with round corners has eight
     const bool may_be_letter = path.parts.size() > fewest_sides;
@@ -501,14 +502,23 @@ class Reader : public walk::Visitor {
   }
 
   /// Large letters in a faint grey, such as "DRAFT": all texts may lie over them.
-  static bool is_watermark(const walk::Path& path) {
+  bool is_watermark(const walk::Path& path) {
     constexpr double lowest = 20;
     constexpr int darkest = 0x70, near = 0x10;
-    const std::string& fill = path.operation.state.fill;
+    const std::string& fill = fill_of(path.operation);
     if (path.is_stroked() || fill.empty() || path.box().height() < lowest) return false;
     const content::marks::Colour colour = seen_colour(fill);
     const auto [least, most] = std::minmax({colour.red, colour.green, colour.blue});
     return least >= darkest && most - least < near;
+  }
+
+  const std::string& fill_of(const Operation& operation) {
+    const std::string& fill = operation.state.fill;
+    constexpr size_t most = 2000;  // pictures may be drawn in many more
+    if (!fill.starts_with('/') || named_fills_.size() > most) return fill;
+    auto [known, is_new] = named_fills_.try_emplace({open_.back(), fill});
+    if (is_new) known->second = with_look(reader_, *operation.stream.resources, fill);
+    return known->second;
   }
 
   static bool is_white(const std::string& fill) {
@@ -595,7 +605,7 @@ class Reader : public walk::Visitor {
     };
     if (path.clips || !path.is_filled() || path.is_stroked() || path.parts.size() < 4 ||
         path.parts.size() > longest_path || box.height() > highest || box.width() > 10 * highest ||
-        page_.rules.size() == most_rules || is_white(path.operation.state.fill) ||
+        page_.rules.size() == most_rules || is_white(fill_of(path.operation)) ||
         !std::ranges::all_of(path.parts, lies_or_stands))
       return;
     const Operation& operation = path.operation;
@@ -605,7 +615,7 @@ class Reader : public walk::Visitor {
                            false,
                            operation.state.matrix,
                            box,
-                           operation.state.fill.empty() ? "0 g" : operation.state.fill,
+                           operation.state.fill.empty() ? "0 g" : fill_of(operation),
                            page_.shown.size()});
   }
 
@@ -666,9 +676,10 @@ class Reader : public walk::Visitor {
     pdf::Rect box;
     std::string colour;
   };
-  std::vector<Fill> fills_;           // boxes
-  std::vector<pdf::Rect> coloured_;   // areas and pictures
-  std::vector<size_t> covers_below_;  // each of the drawings
+  std::vector<Fill> fills_;                                            // boxes
+  std::map<std::pair<size_t, std::string>, std::string> named_fills_;  // of each stream
+  std::vector<pdf::Rect> coloured_;                                    // areas and pictures
+  std::vector<size_t> covers_below_;                                   // each of the drawings
 };
 
 /// Each line of a highlight and its like.

@@ -48,7 +48,7 @@ struct ShownText {
   std::string operation;        ///< "Tj", "TJ", "'" or "\""
   std::vector<double> spacing;  ///< the two numbers of "\""
   content::walk::TextState state;
-  std::string fill;           ///< see walk::GraphicsState
+  std::string fill;           ///< see with_look
   double line_width = 0;      ///< on the page, if lines around the letters make them look bold
   Matrix matrix;              ///< from text space, with the pen at its start, to the page
   size_t first = 0, end = 0;  ///< its letters
@@ -118,7 +118,7 @@ struct ShownRule {
   bool stroked = false;
   Matrix matrix;            ///< of the stream there
   pdf::Rect box;            ///< on the page, with its thickness
-  std::string ground = {};  ///< the colour, see walk::GraphicsState; else it is a line
+  std::string ground = {};  ///< the colour, see with_look; else it is a line
   size_t after = 0;  ///< of a ground: texts in front of this one, in PageText::shown, lie below
   size_t clip = SIZE_MAX;  ///< of a line: in PageText::clips
 };

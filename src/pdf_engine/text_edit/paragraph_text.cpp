@@ -258,6 +258,15 @@ double right_of_part(const std::vector<Word>& words, size_t first) {
 void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool flows,
                               bool goes_on) {
   size_t first = 0;
+  // Letters of one width end below each other by accident: only wide gaps make columns of words.
+  const auto [narrowest, widest] =
+      std::ranges::minmax(line.glyphs, {}, [&](size_t glyph) { return page_.glyphs[glyph].width; });
+  const bool is_even = page_.glyphs[widest].width < 1.01 * page_.glyphs[narrowest].width;
+  const auto ends_with_others = [&](size_t from, double right) {
+    constexpr double one_blank = 0.8, usual = 0.4;
+    return ends_column(line, words[from].left, right,
+                       is_even && !is_number(words[from]) ? one_blank : usual);
+  };
   const bool is_axis = paragraph_.lines.size() == 1 && is_scale(words, line.size);
   if (paragraph_.lines.size() == 1) sign_ = find_aligned_sign(page_, lines_, line);
   for (size_t i = 1; i < words.size(); ++i) {
@@ -286,21 +295,19 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const bool begins_sentence = i - first >= a_few && last.text.ends_with(U'.') &&
                                  u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0;
     if (word.tab && may_be_blank && !is_item && !is_cell && !word.leader && !last.leader &&
-        (begins_sentence ||
-         (!begins_column(line, word.left) &&
-          (flows || is_in_sentence || !ends_column(line, word.left, line.right)))))
+        (begins_sentence || (!begins_column(line, word.left) &&
+                             (flows || is_in_sentence || !ends_with_others(i, line.right)))))
       word.tab = false;
     if (!word.tab) continue;
-    const double left = words[first].left, right = last.left + last.width;
+    const double right = last.left + last.width;
     word.in_column = is_item || is_cell || word.leader || last.leader || word.column_end ||
                      meets_others(line, word.left, right_of_part(words, i));
+    if (!last.leader && ends_with_others(first, right)) word.column_end = right;
     first = i;
-    if (!last.leader && ends_column(line, left, right)) word.column_end = right;
   }
   const bool is_numbered = first == 1 && is_number(words[0]) && !is_number(words[1]);
-  ends_cell_.push_back(
-      first > 0 && !words[first].leader && !is_numbered &&
-      (words[first - 1].leader || ends_column(line, words[first].left, line.right)));
+  ends_cell_.push_back(first > 0 && !words[first].leader && !is_numbered &&
+                       (words[first - 1].leader || ends_with_others(first, line.right)));
 }
 
 /// Whether the next line of the paragraph begins there.
@@ -368,10 +375,10 @@ bool RowBuilder::begins_column(const Line& line, double left) const {
 }
 
 /// More texts above and below end at the same place than begin there.
-bool RowBuilder::ends_column(const Line& line, double left, double right) const {
+bool RowBuilder::ends_column(const Line& line, double left, double right, double gap) const {
   const double exact = 0.05 * line.size, apart = 0.3 * line.size;
   int begin = 0, end = 0;
-  for_each_cell_near(line, 0.4, [&](double other_left, double other_right) {
+  for_each_cell_near(line, gap, [&](double other_left, double other_right) {
     const double from = std::abs(other_left - left), to = std::abs(other_right - right);
     begin += from < exact && to > apart;
     end += to < exact && from > apart;
@@ -567,6 +574,19 @@ size_t RowBuilder::of_its_script(const Change& change, size_t character) const {
   return character;
 }
 
+/// Words among the dots of a contents line look like its title.
+size_t RowBuilder::before_leader(size_t character) const {
+  constexpr size_t fewest = 3;
+  size_t start = character, dots = 0;
+  const auto is_dot = [](char32_t c) { return leader_signs.contains(c); };
+  for (size_t i = character;
+       i < text_.text.size() && (is_dot(text_.text[i]) || text_.text[i] == U' '); ++i)
+    dots += is_dot(text_.text[i]);
+  for (; start > 0 && (is_dot(text_.text[start - 1]) || text_.text[start - 1] == U' '); --start)
+    dots += is_dot(text_.text[start - 1]);
+  return start > 0 && dots > fewest ? start : character;
+}
+
 RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   const auto& sources = text_.sources;
   auto anchor = [&](size_t character, bool behind) {
@@ -597,7 +617,8 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
       };
       const bool is_word = std::ranges::any_of(change.text, is_alphabetic);
       for (size_t k = i; is_word && k-- > 0 && sources[k].line == sources[i].line;)
-        if (is_letter(k) && is_alphabetic(text_.text[k]) && is_link(k) == is_link(i))
+        if (is_letter(k) && is_alphabetic(text_.text[k]) &&
+            (is_link(k) == is_link(i) || before_leader(i) != i))
           return differ_in_colour(i, k) ? anchor(i, false) : anchor(body_letter(k), true);
       // Or behind it, as in front of an item.
       for (size_t k = change.end;
@@ -612,7 +633,7 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
     return anchor(change.start, false);
   }
-  for (size_t i = change.start; i-- > 0;)
+  for (size_t i = before_leader(change.start); i-- > 0;)
     if (sources[i].glyph != nothing)
       return anchor(of_its_script(change, begins_word ? body_letter(i) : letter_before(i)), true);
   for (size_t i = change.end; i < sources.size(); ++i)

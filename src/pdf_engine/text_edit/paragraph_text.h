@@ -54,7 +54,7 @@ class RowBuilder {
   bool has_underscore(const Line& line, double from, double to) const;
   bool is_divided(const Line& line, double from, double to) const;
   bool holds_picture(const Line& line, double from, double to) const;
-  bool ends_column(const Line& line, double left, double right) const;
+  bool ends_column(const Line& line, double left, double right, double gap) const;
   const Line& line_of(size_t character) const;
   bool is_little(size_t start, size_t end, size_t longest) const;
   std::vector<Change> whole_passages(std::vector<Change> changes) const;
@@ -66,6 +66,7 @@ class RowBuilder {
   size_t body_letter(size_t character) const;
   size_t letter_before(size_t character) const;
   size_t of_its_script(const Change& change, size_t character) const;
+  size_t before_leader(size_t character) const;
   Anchor anchor_of(const Change& change) const;
   using Look = std::tuple<const ShownFont*, double, std::string_view>;
   Look look_of(size_t character) const;

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "pdf_engine/pdf/write.h"
+#include "pdf_engine/text_edit/named_colour.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -59,7 +60,8 @@ class Writer {
     }
     if (colour != colour_) {
       close();
-      text_ += (!colour.empty() ? colour : shown_.fill.empty() ? "0 g" : shown_.fill) + " ";
+      text_ += !colour.empty() ? colour : shown_.fill.empty() ? "0 g" : without_look(shown_.fill);
+      text_ += ' ';
       colour_ = colour;
     }
   }

@@ -423,6 +423,14 @@ void Room::find_surroundings(const pdf::Rect& own) {
     if (!lower || std::ranges::any_of(above, is_nearer) || underlines_text(upper) ||
         underlines_text(*lower) || !belongs_to_box(upper, false) || !belongs_to_box(*lower, true))
       continue;
+    // What stands between two tables has no sides and much room.
+    constexpr double much = 2;
+    const bool has_side = std::ranges::any_of(standing, [&](const pdf::Rect& side) {
+      return side.bottom < own.bottom && side.top > own.top &&
+             std::min(std::abs(side.left - upper.left), std::abs(side.right - upper.right)) < size_;
+    });
+    if (!has_side && std::max(upper.bottom - own.top, own.bottom - lower->top) > much * size_)
+      continue;
     // Lines below the head and above the foot of a page.
     constexpr double nearly_all = 0.7;
     if (upper.bottom - lower->top > nearly_all * area_.height()) continue;
@@ -670,8 +678,10 @@ double Room::left_end(double base, double from, double wanted) const {
 bool Room::is_in_middle(double base, double left, double right) const {
   constexpr double farthest = 8, exact = 0.35;
   if (begins_column(base, left)) return false;
-  const double before = left - left_end(base, left, -INFINITY);
-  const double after = right_end(base, right, INFINITY) - right;
+  const double from = left_end(base, left, -INFINITY), to = right_end(base, right, INFINITY);
+  // A line that fills the page is as far from both of its edges, too.
+  if (from <= area_.left + size_ && to >= area_.right - size_) return false;
+  const double before = left - from, after = to - right;
   return std::max(before, after) < farthest * size_ && std::abs(before - after) < exact * size_;
 }
 
@@ -742,16 +752,23 @@ bool Room::runs_into_next(double left, double last, double leading) const {
 }
 
 bool Room::takes_white(double left, double right, double old, double last, double leading) const {
-  constexpr double blank_line = 1.5, apart = 1.2, usual_leading = 1.2;
+  constexpr double blank_line = 1.5, capitals = 0.75, depth = 0.2, apart = 0.3;
   const Line* next = nullptr;
   for (const Line& line : lines_)
     if (dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
         line.base < old - 0.1 * size_ && (!next || line.base > next->base) && line.left < right &&
         line.right > left)
       next = &line;
-  // Numbers and bullets part texts, too.
-  return next && !has_marker(*next) && old - next->base > blank_line * leading &&
-         last - next->base < apart * std::max(leading, usual_leading * next->size);
+  // Numbers and bullets part texts, too, but not from a heading.
+  constexpr double larger = 1.05;
+  const auto font_of = [&](const Line& line) {
+    return page_.shown[page_.glyphs[line.glyphs.back()].shown].state.font;
+  };
+  const bool is_item = next && has_marker(*next) && next->size < larger * size_ &&
+                       font_of(*next) == font_of(lines_[paragraph_.lines[0]]);
+  if (!next || is_item || old - next->base < blank_line * leading) return false;
+  const double white = last - next->base - depth * size_ - capitals * next->size;
+  return white < leading - (depth + capitals) * size_ + apart * next->size;
 }
 
 double Room::left_of(size_t glyph) const {
@@ -968,7 +985,9 @@ bool Room::is_taken(double left, double right, double base) const {
       continue;
     for (const size_t glyph : line.glyphs)
       if (const pdf::Rect other = core_of(line, glyph);
-          meet(core, other, slack) && !was_touched(other, 0.5 * slack))
+          meet(core, other, slack) &&
+          // Nobody knows exactly how far large signs hang down.
+          !was_touched(other, hangs_down(page_, glyph) ? 0 : 0.5 * slack))
         return true;
   }
   core.bottom -= on_base * size_, core.top = base + capitals * size_;

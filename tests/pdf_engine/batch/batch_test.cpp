@@ -84,6 +84,16 @@ TEST_F(BatchRun, NothingIsReplacedUnasked) {
   EXPECT_THAT(files_in(folder.path()),
               ElementsAre("letter (2).pdf", "letter (3).pdf", "letter.pdf", "letter.txt"));
 
+  // Nor by a link that leads there.
+  const std::string letter_now = engine::read_file(letter);
+  fs::create_directory(folder / "out");
+  fs::create_symlink(letter, folder / "out/memo.pdf");
+  job.target_folder = folder / "out";
+  results = run(job, {add("memo.pdf"), letter});
+  EXPECT_THAT(results[0].value().files, ElementsAre(folder / "out/memo (2).pdf"));
+  EXPECT_EQ(engine::read_file(letter), letter_now);
+  job.target_folder.reset();
+
   // What a file is converted from stays.
   job.action = BatchAction::Convert, job.convert_to = ConvertTarget::Text;
   results = run(job, {folder / "letter.txt"});

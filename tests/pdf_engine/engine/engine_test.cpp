@@ -371,6 +371,18 @@ TEST(Engine, ReadsALineUnderAWatermark) {
   EXPECT_NEAR(boxes[0].width, boxes[1].width, 0.01) << "they tell nothing about its letters";
 }
 
+TEST(Engine, ReadsTheCellsOfARowThatWasWrittenAtOnce) {
+  const auto document =
+      need(test_engine()
+               .open_bytes(with_third_page("BT /F 9 Tf 20 300 Td [(Name) -6000 (Prof. D)] TJ "
+                                           "106 0 Td (r. med.) Tj -70 0 Td (born) Tj ET"))
+               .wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::HasSubstr("Name born Prof. Dr. med."));
+  EXPECT_EQ(need(test_engine().find_text(document.document, {.text = "Prof. Dr."}).wait()).size(),
+            1u);
+}
+
 /// Each letter is placed by itself, in no order.
 TEST(Engine, ReadsAroundAStamp) {
   std::string stamp = "BT /F 16 Tf ";
@@ -567,6 +579,23 @@ TEST(Engine, FollowsLinksInsideTheDocumentOnly) {
       need(engine.shown_place(document.document, *links[3].page_id, *links[3].place).wait());
   EXPECT_NEAR(place.x, 30, 0.1);
   EXPECT_NEAR(place.y, 10, 0.1);
+}
+
+TEST(Engine, CountsPagesItself) {
+  const Engine engine = test_engine();
+  for (const char* count : {"/Count 1", "/Count 5", "/Count -7", ""}) {
+    const auto document =
+        need(engine
+                 .open_bytes(pdf::small_pdf(
+                     {"<< /Type /Catalog /Pages 2 0 R >>",
+                      fmt::format("<< /Type /Pages {} /Kids [3 0 R 4 0 R] >>", count),
+                      "<< /Type /Page /Parent 2 0 R >>", "<< /Type /Page /Parent 2 0 R >>"}))
+                 .wait());
+    EXPECT_EQ(document.pages->size(), 2u) << count;
+    const TestFolder folder;
+    need(engine.save(document.document, folder / "saved.pdf").wait());
+    EXPECT_THAT(read_file(folder / "saved.pdf"), testing::ContainsRegex("/Count +2 ")) << count;
+  }
 }
 
 TEST(Engine, FollowsNamesInAnyOrderOfTheirLetters) {

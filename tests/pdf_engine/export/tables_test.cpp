@@ -47,6 +47,54 @@ TEST(Tables, HaveMoreRowsThanLines) {
                           ElementsAre("Milk", "3"), ElementsAre("Jam", "5")));
 }
 
+TEST(Tables, ShadeEveryOtherRow) {
+  PageContent page;
+  rule(page, {50, 350}, {100, 160});
+  for (const float y : {100, 140}) rule(page, {50, 150, 250, 350}, {y, y + 17, y + 20});
+  page.lines = {line_at(60, 105, "Tea"),   line_at(160, 105, "12"),  line_at(260, 105, "24"),
+                line_at(60, 125, "Juice"), line_at(160, 125, "3"),   line_at(260, 125, "6"),
+                line_at(60, 145, "Jam"),   line_at(160, 145, "5,5"), line_at(260, 145, "11")};
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows,
+              ElementsAre(ElementsAre("Tea", "12", "24"), ElementsAre("Juice", "3", "6"),
+                          ElementsAre("Jam", "5,5", "11")));
+}
+
+TEST(Tables, ALineBesideTextsDividesNone) {
+  PageContent page;
+  rule(page, {50, 150, 250, 350}, {100, 150});
+  page.rulings.push_back({125, 250, 350, true});
+  for (const auto& [y, name] : {std::pair(105.f, "Tea"), {120.f, "Milk"}, {135.f, "Jam"}})
+    page.lines.insert(page.lines.end(), {line_at(60, y, name), line_at(160, y, "12")});
+  page.lines.push_back(line_at(260, 135, "cheap"));
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows,
+              ElementsAre(ElementsAre("Tea", "12", ""), ElementsAre("Milk", "12", ""),
+                          ElementsAre("Jam", "12", "cheap")));
+}
+
+TEST(Tables, TwoStretchedLinesAreNone) {
+  PageContent page;
+  for (const float y : {100, 112})
+    for (const float x : {50, 120, 190, 260}) page.lines.push_back(line_at(x, y, "words"));
+  EXPECT_TRUE(find_tables(page).tables.empty());
+}
+
+TEST(Tables, HaveMoreColumnsThanLines) {
+  PageContent page;
+  rule(page, {50, 150, 250, 350}, {100, 120, 170});
+  page.lines = {line_at(160, 105, "Men"), line_at(260, 105, "Women")};
+  for (const auto& [y, name] : {std::pair(125.f, "Tea"), {137.f, "Milk"}, {149.f, "Jam"}}) {
+    page.lines.push_back(line_at(60, y, name));
+    for (const float x : {160, 200, 260, 300}) page.lines.push_back(line_at(x, y, "1,234"));
+  }
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows.back(), ElementsAre("Jam", "1,234", "1,234", "1,234", "1,234"));
+}
+
 TEST(Tables, ABoxAroundOneTextIsNone) {
   PageContent page;
   rule(page, {50, 150, 250}, {100, 120, 140});

@@ -64,6 +64,15 @@ TEST(UnfoldedSize, TellsWhatKeepsAViewerBusyForEver) {
 
   EXPECT_GT(size_of(font, text, chain(12, letters)), too_much);
   EXPECT_LT(size_of(font, text, chain(2, letters)), too_much);
+  const std::string beside_drawing =
+      stream_object("", "BT /F 9 Tf (aaaa) Tj ET" + std::string(300'000, ' '));
+  EXPECT_LT(size_of(font, beside_drawing,
+                    {"<< /Type /Font /Subtype /Type3 /CharProcs << /a 6 0 R >> "
+                     "/Resources << /XObject << /X 7 0 R >> >> >>",
+                     stream_object("", "1 0 d0 /X Do"),
+                     stream_object("/Subtype /Form", std::string(10'000, ' '))}),
+            too_much)
+      << "letters in colours";
   EXPECT_GT(size_of(state, filled, chain(12, masks)), too_much);
   EXPECT_LT(size_of(state, filled, chain(2, masks)), too_much);
   EXPECT_GT(size_of(pattern, filled, {hatching(0.001)}), too_much);

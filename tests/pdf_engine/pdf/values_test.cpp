@@ -66,6 +66,7 @@ TEST(Values, ThatAreDamagedGiveWhatCanBeRead) {
       {"<< /A 1 /B >>", "{A: int 1, B: other null, }"},
       {"<< A 1 /C 2 >>", "{C: int 2, }"},
       {"<< /A [1 2 endobj 3 0 obj", "{A: [int 1, int 2, ], }"},
+      {"<< /A 1 \n3 0 obj\n<< /B 2 >> stream", "{A: int 1, }"},
       {"<< /A (never ends endobj", "{A: text never ends , }"},
   };
   for (const auto& [source, expected] : cases)

@@ -80,6 +80,7 @@ TEST_F(Files, OfEveryRevisionStayProtected) {
       auto again = pdf::save::rewrite(read("appended.pdf", "owner"), protection->get());
       ASSERT_TRUE(again) << again.error().message();
       write("rewritten.pdf", again->to_string());
+      EXPECT_EQ(again->to_string().contains("/ObjStm"), objects == "generate");
 
       for (std::string file : {"appended.pdf", "rewritten.pdf"}) {
         for (std::string password : {"user", "owner"}) {
@@ -99,6 +100,20 @@ TEST_F(Files, OfEveryRevisionStayProtected) {
         EXPECT_THAT(std::string(again->to_string()), testing::HasSubstr("<x/>"));
     }
   }
+}
+
+TEST_F(Files, StateTheLengthThatTheirKeyHas) {
+  write("plain.pdf", document);
+  ASSERT_EQ(0,
+            qpdf("--allow-weak-crypto --encrypt user owner 128 --use-aes=n -- plain.pdf in.pdf"));
+  std::string file(read("in.pdf", "user").data().view());
+  file.replace(file.find("/Length 128"), 11, "/Length 999");
+  const Reader reader = open_pdf(file, "user");
+  const auto again = pdf::save::rewrite(reader, existing_protection(reader)->get());
+  ASSERT_TRUE(again);
+  const Reader result = open_pdf(again->to_string(), "user");
+  const pdf::Object protection = result.resolve(result.trailer(), "Encrypt");
+  EXPECT_EQ(protection.dictionary()->get("Length")->integer(), 128);
 }
 
 TEST_F(Files, TakeANewPasswordAndLoseIt) {

@@ -36,6 +36,17 @@ TEST(Rewrite, KeepsWhatCanBeReached) {
   }
 }
 
+TEST(Rewrite, ObjectsShareStreamsAgainInFilesThatAlsoServeOldReaders) {
+  std::string file = small_compressed_pdf({"<< /Type /Catalog /A 2 0 R >>", "(packed)"});
+  const size_t end = file.size();
+  file += fmt::format(
+      "xref\n0 0\ntrailer\n<< /Size 3 /Root 1 0 R /XRefStm {} >>\nstartxref\n{}\n%%EOF\n",
+      open_pdf(file).startxref(), end);
+  const std::string result = rewritten(file);
+  EXPECT_THAT(result, testing::HasSubstr("/ObjStm"));
+  EXPECT_EQ(text_of(open_pdf(result), {2, 0}), "(packed)");
+}
+
 TEST(Rewrite, StreamsTellTheirLength) {
   for (std::string length : {"/Length 6", "/Length 3 0 R", "/Length 99", ""}) {
     const Reader result = open_pdf(

@@ -207,6 +207,22 @@ TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
 }
 
+TEST_F(EditPage, WideLettersAndEqualEndsTellOfFullLines) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "102.26 Tz (through victory glass though april thirteen all) Tj T* 100 Tz (clocks thirteen "
+      "doors it) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
+  // Entries of two lines, the first of which has the usual gaps.
+  open(
+      "BT /F 10 Tf 20 300 Td (Striking though of to was victory striking were) Tj 10 -12 Td "
+      "(clocks thirteen) Tj -10 -20 Td 0.7383 Tw (through victory glass though april thirteen all) "
+      "Tj 10 -12 Td 0 Tw (doors it) Tj -10 -20 Td 0.9662 Tw (the and bright in slipped of a and "
+      "prevented) Tj 10 -12 Td 0 Tw (and) Tj ET");
+  for (const auto& text : texts->texts())
+    EXPECT_EQ(text.alignment, Alignment::Justify) << text.text;
+}
+
 TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, as told in section) Tj T* "
@@ -266,6 +282,10 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
   open("BT /M 10 Tf 12 TL 20 300 Td (0 1.000 1.024) Tj T* (1 0.539 0.716) Tj ET");
   for (const auto& text : texts->texts())
     EXPECT_EQ(text.text.find("1.024 1"), std::string::npos) << "the rows of a table";
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 0.6 Tc (Power to the second leg) Tj T* 1.8 Tc (rline 8 0) Tj T* "
+      "1.2 Tc (rmove 4 2) Tj T* (rmove 2 1) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 4u) << "a program whose words are as wide as in another font";
 }
 
 TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
@@ -987,6 +1007,15 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"a raised sign behind a number that moves",
        "BT /F 10 Tf 20 300 Td (located at 75) Tj /F 3.5 Tf 59.5 4.5 Td (o) Tj ET", "located at 75",
        "it is located at 75"},
+      {"a heading, which would lose the white above it",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
+       "were striking thirteen. Winston) Tj /F 12 Tf 0 -28 Td (Another heading) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston slipped "
+       "quickly through the doors"},
+      {"what lies beside the line of a fraction",
+       "0.4 w 26 303 m 48.8 303 l S BT /F 10 Tf 29 306 Td (one) Tj -3 -13 Td (other) Tj ET", "one",
+       "one and more"},
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
        "test two", "test two, three and four"},
@@ -1159,6 +1188,16 @@ TEST_F(EditPage, ALineFromMarginToMarginIsNotCentred) {
   EXPECT_EQ(texts->texts()[0].alignment, Alignment::Left);
   open("BT /F 10 Tf 117.75 300 Td (Some heading) Tj ET");
   EXPECT_EQ(texts->texts()[0].alignment, Alignment::Center);
+  open("BT /F 14 Tf 8 380 Td (Collisions here) Tj /F 6 Tf 44.5 -80 Td (^) Tj 0 -12 Td (^) Tj ET");
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Left) << "bullets are below its middle";
+}
+
+TEST_F(EditPage, AHeadingThatOutgrowsThePageStaysAtTheLeft) {
+  open(
+      "BT /F 25 Tf 20 300 Td (It was a bright cold day) Tj /F 10 Tf 0 -20 Td (The clocks were) Tj "
+      "ET");
+  EXPECT_THAT(rows({.new_text = "It was a bright cold day in April", .may_overlap = true}),
+              ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
 }
 
 TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
@@ -1211,6 +1250,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "100 310 m 100 316 l 200 310 m 200 316 l S BT /F 10 Tf 88.88 300 Td (hope) Tj "
        "101.4 0 Td (map) Tj -101.4 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"names below bars",
+       "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
+       "(hope) Tj -78.6 -100 Td (map of it) Tj ET",
+       "map", Alignment::Center},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
   };

@@ -1,7 +1,6 @@
 #include "pdf_engine/content/marks/list.h"
 
 #include "pdf_engine/engine/engine_state.h"
-#include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/engine/page_lookup.h"
 
 #include <algorithm>
@@ -234,8 +233,8 @@ engine::Ticket<std::vector<MarkEntry>> marks_of(const engine::Engine& engine, en
         engine::EngineDocument* document = TRY(state.document(id));
         std::optional<uint32_t> position;
         if (page) position = TRY(engine::resolve_page(document->pages, *page)).position;
-        auto objects = TRY(engine::DocumentObjects::read(*document));
-        return list_marks(objects.reader, objects.pages(), *document->pages, position);
+        const auto objects = TRY(document->objects());
+        return list_marks(objects->reader, objects->pages.pages, *document->pages, position);
       });
 }
 

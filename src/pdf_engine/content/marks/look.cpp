@@ -6,7 +6,6 @@
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/engine_state.h"
-#include "pdf_engine/engine/object_edits.h"
 
 namespace pdf_editor::content::marks {
 
@@ -49,9 +48,9 @@ Ticket<MarkLook> look_of(const Engine& engine, DocumentId id, MarkId mark, Rect 
         auto entry = std::ranges::find(*document->pages, mark.page_id,
                                        [](const engine::PageEntry& page) { return page.key.id; });
         if (entry == document->pages->end()) return Err(gone);
-        auto objects = TRY(DocumentObjects::read(*document));
+        const auto objects = TRY(document->objects());
         const auto listed =
-            page_annotations(objects.reader, objects.pages()[entry->engine_page].page);
+            page_annotations(objects->reader, objects->pages.pages[entry->engine_page].page);
         auto found = std::ranges::find_if(
             listed, [&](const Listed& it) { return it.id && it.id->number == mark.object; });
         if (found == listed.end()) return Err(gone);
