@@ -108,7 +108,8 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
         (!is_ragged && (!known->contains(first) || !known->contains(second))))
       return false;
     if (!more) more = words_of_more_pages();
-    return told_by(*more).value_or(true);
+    // What is no word anywhere, as "speci-" in front of "fied", is half of one.
+    return told_by(*more).value_or(known->contains(first) || more->contains(first));
   };
   // Only a word that stands elsewhere tells "WITHOUT" from "HOME-MADE".
   const auto is_divided = [&](const Line& line, const Line& next) {

@@ -427,6 +427,12 @@ class Reader : public walk::Visitor {
           fill, [&](const pdf::Rect& it) { return meet(it.left, box.right) && is_beside(it); });
       if (behind == fills_.end()) continue;
       const double left = before->box.left, right = behind->box.right;
+      // Else the margins would look like the bullets of a list.
+      std::erase_if(page_.shades, [&](const pdf::Rect& shade) {
+        return shade == before->box || shade == behind->box;
+      });
+      if (const auto shade = std::ranges::find(page_.shades, box); shade != page_.shades.end())
+        shade->left = left, shade->right = right;
       seams.push_back({box.left, box.bottom, box.left, box.top});
       seams.push_back({box.right, box.bottom, box.right, box.top});
       const auto has_more = [&](double edge, double pdf::Rect::*side) {
