@@ -253,13 +253,34 @@ std::optional<Attached> blank_behind(const pdf::Rect& box, const Line& line) {
 }  // namespace
 
 void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines) {
+  // Cells may have lines between them. But words of one text stand on one line.
+  const auto stands_in_row = [&](const ShownRule& rule) {
+    constexpr double same = 0.1, farthest = 1.5;
+    const auto line_on = [&](const ShownRule& ground) -> const Line* {
+      for (const Line& line : lines)
+        if (!line.hidden && ground_of(ground, page, line)) return &line;
+      return nullptr;
+    };
+    const Line* own = nullptr;
+    return std::ranges::any_of(page.rules, [&](const ShownRule& other) {
+      const pdf::Rect &a = rule.box, &b = other.box;
+      const double gap = std::max(a.left - b.right, b.left - a.right);
+      if (other.ground != rule.ground || std::abs(a.bottom - b.bottom) > same ||
+          std::abs(a.top - b.top) > same || gap < 0 || gap > farthest * a.height())
+        return false;
+      if (!own) own = line_on(rule);
+      const Line* another = line_on(other);
+      return own && another && own != another;
+    });
+  };
   const auto belongs_to_words = [&](const ShownRule& rule) {
     return std::ranges::any_of(
         lines, [&](const Line& line) { return !line.hidden && ground_of(rule, page, line); });
   };
   std::vector<ShownRule> kept;
   for (const ShownRule& rule : page.rules)
-    if (rule.ground.empty() || (belongs_to_words(rule) && !is_cell(rule, page.rules)))
+    if (rule.ground.empty() ||
+        (belongs_to_words(rule) && !is_cell(rule, page.rules) && !stands_in_row(rule)))
       kept.push_back(rule);
   page.rules = std::move(kept);
   for (const ShownRule& rule : page.rules) {
