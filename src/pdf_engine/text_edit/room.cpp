@@ -695,8 +695,12 @@ bool Room::holds(size_t glyph) const {
     return true;
   constexpr double nearest = 0.1, farthest = 0.93, longest = 6, slack = 0.05;
   return std::ranges::any_of(boxes_, [&](const Box& box) {
-    if (!box.base || box.box.width() > longest * size_) return false;
+    if (!box.base) return false;
     const double distance = std::abs(*box.base - base);
+    // Parts of a formula were read as two lines, one in the other.
+    const double shared = std::min(box.box.right, right) - std::max(box.box.left, left);
+    if (distance <= nearest * size_ && shared > 0.8 * (right - left)) return true;
+    if (box.box.width() > longest * size_) return false;
     // What follows a root stands under its line.
     constexpr double follows = 0.35;
     if (box.hangs && *box.base > base && distance < deepest_sign * size_ &&
@@ -708,8 +712,7 @@ bool Room::holds(size_t glyph) const {
         distance < farthest * size_ && std::abs(box.box.left - right) < touches * size_)
       return true;
     // Or it lies on the letter, as "c" in its circle.
-    if (distance <= nearest * size_)
-      return std::min(box.box.right, right) - std::max(box.box.left, left) > 0.5 * box.box.width();
+    if (distance <= nearest * size_) return shared > 0.5 * box.box.width();
     return distance > nearest * size_ && distance < farthest * size_ &&
            box.box.left < right - slack * size_ && box.box.right > left + slack * size_;
   });
