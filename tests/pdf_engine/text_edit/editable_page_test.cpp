@@ -642,6 +642,20 @@ TEST_F(EditPage, EquationsStayBelowEachOther) {
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
 }
 
+TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
+  for (const auto& [first, second, text] :
+       {std::array{"It was said at http://example.org/the-", "clocks, on a cold day in April",
+                   "http://example.org/the-clocks"},
+        std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",
+                   " MAX_CLOCKS"},
+        std::array{"Names of bright cold days begin with D_", "and clocks were striking thirteen",
+                   " D_ and"}}) {
+    open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
+                     first, second));
+    EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
+  }
+}
+
 TEST_F(EditPage, ReadsLettersWithBlanks) {
   open("BT /S 10 Tf 12 TL 20 300 Td (man#) Tj T* (man#) Tj ET");
   EXPECT_EQ(texts->texts().at(0).text, "manx\nmanx");
@@ -1160,6 +1174,13 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   ASSERT_EQ(rules.size(), 3u);
   for (const ShownRule& rule : rules)
     EXPECT_NEAR(rule.box.width(), texts->texts()[0].box.width + (rule.ground.empty() ? 0 : 4.5), 1);
+
+  // The colours of two cells belong to no words.
+  open(
+      "1 1 0 rg 18 297 49 12 re f 82 297 49 12 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj 64 0 "
+      "Td "
+      "(and there) Tj ET");
+  EXPECT_TRUE(texts->model().page.rules.empty());
 
   // With a gap for what hangs down.
   open(
