@@ -637,6 +637,12 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
             "20 All 34 Trees........ 84 17");
 }
 
+TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
+  open("BT /F 10 Tf 0.866 0.5 -0.5 0.866 100 200 Tm (21:00) Tj ET 20 225 m 280 225 l S");
+  EXPECT_NE(apply(ReplaceWord{key(), "21:00", "21:00 and later"}), "");
+  EXPECT_EQ(apply(ReplaceWord{key(), "21:00", "22:15"}), "");
+}
+
 TEST_F(EditPage, EquationsStayBelowEachOther) {
   open("BT /F 10 Tf 50 300 Td (a + b = c) Tj 16.96 -14 Td (a = c + d) Tj ET");
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
