@@ -21,12 +21,10 @@ std::string stream(std::string_view content, std::string_view entries = "") {
 std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
-       fmt::format(
-           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-           "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R >> "
-           "/XObject << /Im "
-           "6 0 R >> >> >>",
-           rotate),
+       fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
+                   "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
+                   "/K 15 0 R >> /XObject << /Im 6 0 R >> >> >>",
+                   rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        stream("\xff",
@@ -49,7 +47,10 @@ std::string page(std::string_view content, int rotate = 0) {
        // The names of its letters are in its file only.
        "<< /Type /Font /Subtype /Type1 /BaseFont /CMR10 /FontDescriptor << /Type /FontDescriptor "
        "/FontName /CMR10 /Flags 4 /FontFile 14 0 R >> >>",
-       stream("%!")});
+       stream("%!"),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Capitals /Encoding << /Differences [97 /a.sc "
+       "/b.sc] >> /FontDescriptor << /Type /FontDescriptor /FontName /Capitals /Flags 4 /FontFile "
+       "14 0 R >> >>"});
 }
 
 class EditPage : public ::testing::Test {
@@ -679,6 +680,12 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
       "(e) Tj 6.56 0 Td (d) Tj ET");
   const auto row = need(texts->set({.new_text = "one"})).rows.at(0);
   EXPECT_NEAR(row.letters[1].x - row.letters[0].right, 1, 0.1);
+
+  // What the font lacks is a capital, as small as the others.
+  open("BT /K 10 Tf 20 300 Td (abba) Tj ET");
+  const auto capital = need(texts->set({.new_text = "abba cd"})).rows.at(0).drawn.back();
+  EXPECT_EQ(capital.text, U"D");
+  EXPECT_LT(capital.size, 8);
 
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
