@@ -192,17 +192,17 @@ bool is_side_of_frame(const pdf::Rect& box, const PageText& page, const Matrix& 
 
 /// Browsers leave out what "g" and "(" need of an underline: all pieces are one line.
 void join_pieces(Attached& rule, const PageText& page, const Line& line) {
-  constexpr double exact = 0.05, widest = 1.2, most_of_it = 0.6;
+  constexpr double exact = 0.05, widest = 1.2, most_of_it = 0.8;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   pdf::Rect all = content::bounds(turn, page.rules[rule.index].box);
   const auto hangs_into = [&](double from, double to) {
-    return std::ranges::any_of(line.glyphs, [&](size_t glyph) {
-      constexpr std::u32string_view hanging = U"gjpqyçQJ,;()[]{}|/\\$@_";
-      if (page.glyphs[glyph].text.find_first_of(hanging) == std::u32string::npos) return false;
-      const double left = std::max(from, left_of(page, line, glyph));
-      const double right = std::min(to, right_of(page, line, glyph));
-      return right - left > most_of_it * (to - from);
-    });
+    constexpr std::u32string_view hanging = U"gjpqyçQJ,;()[]{}|/\\$@_";
+    double filled = 0;
+    for (const size_t glyph : line.glyphs)
+      if (page.glyphs[glyph].text.find_first_of(hanging) != std::u32string::npos)
+        filled += std::max(0., std::min(to, right_of(page, line, glyph)) -
+                                   std::max(from, left_of(page, line, glyph)));
+    return filled > most_of_it * (to - from);
   };
   const auto is_next = [&](const ShownRule& other, const pdf::Rect& box) {
     if (!other.ground.empty() || std::abs(box.bottom - all.bottom) > exact ||

@@ -1213,6 +1213,11 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_NEAR(moved.box.width(), 27.8, 0.2);
   EXPECT_TRUE(is_inside(moved.box, texts->model().page.clips.at(moved.clip).box));
 
+  // Two letters have a line each.
+  open("BT /F 10 Tf 20 300 Td (Look x, y) Tj ET 44.5 298 m 49.4 298 l S 55 298 m 60 298 l S");
+  EXPECT_EQ(apply(ChangeText{key(), "Look x, y", {.new_text = "Please look x, y"}}), "");
+  EXPECT_EQ(texts->model().page.rules.size(), 2u);
+
   // The bar of a fraction is never shorter than its lower half, and no underline.
   open("BT /F 10 Tf 20 300 Td (x + y + z) Tj 0 -14 Td (y + z + x) Tj ET 20 295.6 m 61.7 295.6 l S");
   ASSERT_EQ(texts->texts().size(), 2u);
