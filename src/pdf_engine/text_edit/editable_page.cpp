@@ -115,6 +115,23 @@ EditablePage::Underlining EditablePage::underlining(size_t text) const {
   return found;
 }
 
+std::vector<Point> EditablePage::beginnings_of_others(size_t text) const {
+  const auto& glyphs = model_.page.glyphs;
+  std::set<size_t> own;
+  for (const size_t line : model_.paragraphs[text].lines)
+    for (const size_t glyph : model_.lines()[line].glyphs) {
+      own.insert(glyphs[glyph].shown);
+      if (const auto copies = model_.found.copies.find(glyph); copies != model_.found.copies.end())
+        for (const size_t copy : copies->second) own.insert(glyphs[copy].shown);
+    }
+  std::vector<Point> beginnings;
+  for (size_t i = 0; i < model_.page.shown.size(); ++i)
+    if (const ShownText& shown = model_.page.shown[i]; shown.first < shown.end && !own.contains(i))
+      beginnings.push_back(
+          shown_.to_shown(glyphs[shown.first].origin.x, glyphs[shown.first].origin.y));
+  return beginnings;
+}
+
 std::string EditablePage::family_key_of(const std::string& family) const {
   for (const NewFont& font : letters_.fonts())
     if (!family.empty() && font.shown && display_name(*font.shown) == family)

@@ -61,6 +61,8 @@ class EditablePage {
     std::vector<engine::Rect> rules;  ///< all that go with letters, also through them
   };
   Underlining underlining(size_t text) const;
+  /// Where all other texts of the page begin, as each is drawn.
+  std::vector<content::marks::Point> beginnings_of_others(size_t text) const;
 
   /// How a letter is drawn.
   struct Drawn {

@@ -1441,6 +1441,20 @@ TEST_F(EditPage, TheBackdropLacksOneCellOfARowThatIsDrawnAtOnce) {
   EXPECT_TRUE(std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; }));
 }
 
+TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
+  open("BT /F 10 Tf 20 300 Td (It was a bright cold day) Tj 30 -3 Td (others) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  const Rect box = texts->texts()[0].box;
+  const auto is_empty = [&](std::vector<content::marks::Point> others) {
+    const BackdropRequest request{
+        .page = key(), .area = box, .hidden = {box}, .others = std::move(others)};
+    const auto shown = need(backdrop(engine, document.document, request).wait());
+    return std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; });
+  };
+  EXPECT_TRUE(is_empty({}));
+  EXPECT_FALSE(is_empty(texts->beginnings_of_others(0)));
+}
+
 TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
   open("BT /F 10 Tf 20 300 Td (above) Tj 0 -100 Td (below) Tj ET");
   const std::string text = texts->texts()[0].text;
