@@ -2,6 +2,7 @@
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/liberation.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/text_edit/backdrop.h"
 #include "pdf_engine/text_edit/edits.h"
@@ -1394,6 +1395,29 @@ std::string pages_with_subsets(std::string_view first, std::string_view second) 
     objects.push_back(stream(program.value_or("")));
   }
   return pdf::small_pdf(objects);
+}
+
+TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
+  const std::string file(pdf::fonts::liberation_font_data({}).view());
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
+               ">>",
+               stream("BT /F 10 Tf 20 300 Td (Ll) Tj ET"),
+               "<< /Type /Font /Subtype /TrueType /BaseFont /Own /Encoding /WinAnsiEncoding "
+               "/FirstChar 0 /LastChar 255 /FontDescriptor 6 0 R /ToUnicode 8 0 R >>",
+               "<< /Type /FontDescriptor /FontName /Own /Flags 32 /FontFile2 7 0 R "
+               "/MissingWidth 500 >>",
+               stream(file), stream("1 beginbfchar <4c> <006c> endbfchar")}))
+          .wait());
+  read();
+  ASSERT_EQ(texts->texts().at(0).text, "ll");
+  const auto drawn = need(texts->set({.new_text = "ll"})).rows.at(0).drawn;
+  ASSERT_TRUE(drawn.at(0).shape && drawn.at(1).shape);
+  EXPECT_NE(drawn[0].shape->steps, drawn[1].shape->steps);
 }
 
 TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
