@@ -74,6 +74,7 @@ TEST(FontNames, LeadToFontsOfTheSameLook) {
         Case{"Calibri-Light", "", 10, "Carlito"},
         Case{"BitstreamVeraSansMono-Bold", "", 10, "DejaVu Sans Mono"},
         Case{"Helvetica-Narrow", "", 10, "Nimbus Sans Narrow"},
+        Case{"HelveticaNeue-MediumCond", "", 10, "Nimbus Sans Narrow"},
         Case{"TimesNewRomanPSMT", "", 10, ""}}) {
     const std::string name = "ABCDEF+" + std::string(each.name);
     EXPECT_EQ(tex_design(name).name, each.design) << name;

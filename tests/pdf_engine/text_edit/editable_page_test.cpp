@@ -2,6 +2,7 @@
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/liberation.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/text_edit/backdrop.h"
 #include "pdf_engine/text_edit/edits.h"
@@ -1507,6 +1508,29 @@ std::string pages_with_subsets(std::string_view first, std::string_view second) 
   return pdf::small_pdf(objects);
 }
 
+TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
+  const std::string file(pdf::fonts::liberation_font_data({}).view());
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
+               ">>",
+               stream("BT /F 10 Tf 20 300 Td (Ll) Tj ET"),
+               "<< /Type /Font /Subtype /TrueType /BaseFont /Own /Encoding /WinAnsiEncoding "
+               "/FirstChar 0 /LastChar 255 /FontDescriptor 6 0 R /ToUnicode 8 0 R >>",
+               "<< /Type /FontDescriptor /FontName /Own /Flags 32 /FontFile2 7 0 R "
+               "/MissingWidth 500 >>",
+               stream(file), stream("1 beginbfchar <4c> <006c> endbfchar")}))
+          .wait());
+  read();
+  ASSERT_EQ(texts->texts().at(0).text, "ll");
+  const auto drawn = need(texts->set({.new_text = "ll"})).rows.at(0).drawn;
+  ASSERT_TRUE(drawn.at(0).shape && drawn.at(1).shape);
+  EXPECT_NE(drawn[0].shape->steps, drawn[1].shape->steps);
+}
+
 TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
   document = need(engine.open_bytes(pages_with_subsets("abc", "xyz")).wait());
   read();
@@ -1550,6 +1574,20 @@ TEST_F(EditPage, TheBackdropLacksOneCellOfARowThatIsDrawnAtOnce) {
   const Rect cell = texts->texts()[1].box;
   const auto shown = need(backdrop(engine, document.document, {key(), cell, {cell}}).wait());
   EXPECT_TRUE(std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; }));
+}
+
+TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
+  open("BT /F 10 Tf 20 300 Td (It was a bright cold day) Tj 30 -3 Td (others) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  const Rect box = texts->texts()[0].box;
+  const auto is_empty = [&](std::vector<content::marks::Point> others) {
+    const BackdropRequest request{
+        .page = key(), .area = box, .hidden = {box}, .others = std::move(others)};
+    const auto shown = need(backdrop(engine, document.document, request).wait());
+    return std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; });
+  };
+  EXPECT_TRUE(is_empty({}));
+  EXPECT_FALSE(is_empty(texts->beginnings_of_others(0)));
 }
 
 TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
