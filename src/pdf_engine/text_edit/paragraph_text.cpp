@@ -328,8 +328,7 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
   };
   ends_cell_.push_back(
       first > 0 && !words[first].leader && !is_numbered &&
-      (words[first - 1].leader ||
-       (ends_with_others(first, line.right) && !begins_with_others())));
+      (words[first - 1].leader || (ends_with_others(first, line.right) && !begins_with_others())));
 }
 
 /// Whether the next line of the paragraph begins there.
