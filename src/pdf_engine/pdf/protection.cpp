@@ -95,8 +95,8 @@ class Inliner {
   int references_left_ = 100;  // more than any honest dictionary has; they may go in a circle
 };
 
-/// Some files state another length than their key has, or another cipher than the one that goes
-/// with it. We read them all the same, others do not.
+/// Some files state another length than their key has, another cipher than the one that goes with
+/// it, or a revision that does not exist. We read them all the same, others do not.
 std::string as_understood(std::string text, const SecurityHandler& handler) {
   pdf::parse::Cursor cursor{text};
   const auto value = pdf::parse::parse_value(cursor);
@@ -104,6 +104,13 @@ std::string as_understood(std::string text, const SecurityHandler& handler) {
   const pdf::Object* version = entries ? entries->get("V") : nullptr;
   const pdf::Object* filters = entries ? entries->get("CF") : nullptr;
   std::vector<ByteEdit> edits;
+  constexpr int64_t latest_revision = 6;
+  if (version && handler.revision > latest_revision)
+    pdf::edit::set_entry(*entries, "R",
+                         version->integer() == 5   ? "6"
+                         : version->integer() == 4 ? "4"
+                                                   : "3",
+                         edits);
   if (version && version->integer() == 2)
     pdf::edit::set_entry(*entries, "Length", std::to_string(8 * handler.key.size()), edits);
   if (version && version->integer() == 5 && filters && filters->dictionary())

@@ -106,7 +106,9 @@ TEST_F(Files, OfEveryRevisionStayProtected) {
 
 TEST_F(Files, StateTheProtectionThatTheyHave) {
   write("plain.pdf", document);
-  const std::array<std::string, 3> cases[] = {{"128 --use-aes=n", "/Length 128", "/Length 999"},
+  const std::array<std::string, 3> cases[] = {{"128 --use-aes=y", "/R 4", "/R 7"},
+                                              {"256", "/R 6", "/R 7"},
+                                              {"128 --use-aes=n", "/Length 128", "/Length 999"},
                                               {"256", "/CFM /AESV3", "/CFM /V2   "}};
   for (const auto& [kind, right, wrong] : cases) {
     ASSERT_EQ(0, qpdf(fmt::format("--allow-weak-crypto --object-streams=disable --encrypt user "
