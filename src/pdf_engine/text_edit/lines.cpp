@@ -313,6 +313,7 @@ class Finder {
                                std::abs(last.size - piece.size) > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
         if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size)) continue;
+        if (i == row.back() && is_page_number(pieces[line.front()], last, piece)) continue;
         if (!is_stretched(direction, row, last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
           if (is_behind_number ? is_next_number(last, piece)
@@ -338,6 +339,14 @@ class Finder {
       for (size_t i : line)
         made.glyphs.insert(made.glyphs.end(), pieces[i].glyphs.begin(), pieces[i].glyphs.end());
     }
+  }
+
+  /// A larger number, a little apart behind the full line of a footer.
+  bool is_page_number(const Piece& first, const Piece& last, const Piece& piece) const {
+    constexpr double larger = 1.1, apart = 0.45, shortest = 20;
+    return is_number(piece) && piece.size > larger * last.size &&
+           piece.left - last.right > apart * piece.size &&
+           last.right - first.left > shortest * last.size;
   }
 
   /// Most words of a full line are equally far apart, however far that is.

@@ -36,8 +36,12 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
     return u_islower(static_cast<UChar32>(next)) || u_isdigit(static_cast<UChar32>(next));
   if (ends_file_name(word, next_line) || (word.ends_with(U':') && next_line.starts_with(U"//")))
     return true;
-  if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
+  if (line.size() < 2) return false;
   const char32_t before = line[line.size() - 2];
+  // "[residue_" and "type]"
+  if (line.back() == U'_' && u_isalnum(static_cast<UChar32>(before)) != 0)
+    return u_isalnum(static_cast<UChar32>(next)) != 0;
+  if (signs.find(line.back()) == signs.npos) return false;
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
 }
 
