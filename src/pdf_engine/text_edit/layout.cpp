@@ -46,6 +46,9 @@ bool has_doubtful_hyphen(std::u32string_view first, std::u32string_view second) 
          is_capital(second[1]);
 }
 
+/// Gaps up to this, in sizes of the font, stand inside of formulas.
+constexpr double thin_gap = 0.19;
+
 class Flow {
  public:
   /// Ways to set rows.
@@ -342,10 +345,9 @@ class Flow {
   /// Full lines have gaps of their own: words from another one take those of the words beside them.
   void adapt_gaps(std::vector<Word>& words, const std::vector<Word>& others, bool is_last) const {
     if (setting_.alignment != Alignment::Justify) return;
-    // Those inside of formulas are narrower, and stay so.
-    constexpr double narrow = 0.19;
+    // Those inside of formulas stay as they are.
     const auto counts = [&](const Word& word) {
-      return !word.tab && !word.joined && !word.bound && word.gap > narrow * setting_.size;
+      return !word.tab && !word.joined && !word.bound && word.gap > thin_gap * setting_.size;
     };
     const auto usual = [&](const std::vector<Word>& all) {
       std::vector<double> gaps;
@@ -501,9 +503,13 @@ class Flow {
 
   /// In front of a word.
   double usual_gap(const Row& row, const Word& word, const Word& neighbour) const {
-    std::vector<double> gaps;
+    std::vector<double> gaps, thin;
     for (size_t i = 1; i < row.words.size(); ++i)
-      if (!row.words[i].tab && row.words[i].joined == word.joined) gaps.push_back(row.words[i].gap);
+      if (const double gap = row.words[i].gap;
+          !row.words[i].tab && row.words[i].joined == word.joined)
+        (word.joined || gap > thin_gap * setting_.size ? gaps : thin).push_back(gap);
+    // All of a narrow line may be as thin.
+    if (thin.size() > 2 * gaps.size() + 1) gaps = thin;
     if (word.joined) return median(gaps, 0);
     return median(gaps, neighbour.gap > 0 && !neighbour.tab ? neighbour.gap : 0.27 * setting_.size);
   }

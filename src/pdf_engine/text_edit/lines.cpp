@@ -313,6 +313,7 @@ class Finder {
                                std::abs(last.size - piece.size) > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
         if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size)) continue;
+        if (i == row.back() && is_page_number(direction, line, piece)) continue;
         if (!is_stretched(direction, row, last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
           if (is_behind_number ? is_next_number(last, piece)
@@ -321,7 +322,6 @@ class Finder {
           if (line.size() == 1 &&
               (is_label(direction, last, piece) || is_line_number(direction, last, piece)))
             continue;
-          if (i == row.back() && is_page_number(direction, line, piece)) continue;
           if (!goes_on(direction, last, piece, body.size)) continue;
         }
         // Texts may lie on top of each other: what was drawn next belongs together.

@@ -48,7 +48,8 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
   const char32_t before = line[line.size() - 2];
   // But "names begin with MAX_" ends there.
   if (line.back() == U'_' &&
-      u_isUUppercase(static_cast<UChar32>(before)) != u_isUUppercase(static_cast<UChar32>(next)))
+      (!u_isalnum(static_cast<UChar32>(next)) ||
+       u_isUUppercase(static_cast<UChar32>(before)) != u_isUUppercase(static_cast<UChar32>(next))))
     return false;
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
 }

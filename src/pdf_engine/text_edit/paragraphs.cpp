@@ -30,8 +30,7 @@ struct Entry {
   bool is_typewriter = false;
   bool has_one_width = false;  // all letters of it
   bool is_code = false;
-  double spread = 0;       // between the letters of its words, in sizes of the font
-  bool is_spread = false;  // as others around, but not as far
+  bool is_spread = false;  // the letters of each word, as far as it needs
   Link previous, next;
 };
 
@@ -147,36 +146,58 @@ class Finder {
   /// Programs in letters of different widths: each word takes the room that it had in those of one
   /// width, so its letters stand farther apart the narrower they are.
   void find_spread_lines() {
-    constexpr double least = 0.03, clearly = 0.06;
+    constexpr double clearly = 0.1;
     constexpr size_t several = 3;
-    std::map<const ShownFont*, std::vector<size_t>> spread;
+    struct Lines {
+      std::vector<size_t> all;
+      double low = INFINITY, high = -INFINITY;
+      // Their words differ, too: others are spread out to fill a column.
+      size_t uneven = 0, even = 0;
+    };
+    std::map<const ShownFont*, Lines> spread;
     for (size_t i = 0; i < lines_.size(); ++i) {
-      entries_[i].spread = distance_of_letters(lines_[i]);
-      if (entries_[i].spread > least) spread[entries_[i].font].push_back(i);
+      const std::vector<double> words = distances_of_letters(lines_[i]);
+      if (words.empty()) continue;
+      std::vector<double> sorted = words;
+      std::ranges::sort(sorted);
+      const double middle = sorted[sorted.size() / 2];
+      Lines& found = spread[entries_[i].font];
+      found.all.push_back(i);
+      found.low = std::min(found.low, middle), found.high = std::max(found.high, middle);
+      if (words.size() > 1)
+        ++(sorted.back() - sorted.front() > clearly ? found.uneven : found.even);
     }
-    for (const auto& [font, lines] : spread) {
-      const auto [low, high] =
-          std::ranges::minmax(lines, {}, [&](size_t i) { return entries_[i].spread; });
-      if (lines.size() < several || entries_[high].spread - entries_[low].spread < clearly)
-        continue;
-      for (const size_t i : lines) entries_[i].is_spread = true;
-    }
+    for (const auto& [font, found] : spread)
+      if (found.all.size() >= several && found.high - found.low > clearly &&
+          found.uneven > found.even)
+        for (const size_t i : found.all) entries_[i].is_spread = true;
   }
 
-  /// Half of them have less.
-  double distance_of_letters(const Line& line) const {
+  static constexpr double least_spread = 0.03;
+
+  /// Between those of each word, on the average, in sizes of the font; none if they are not spread.
+  std::vector<double> distances_of_letters(const Line& line) const {
     constexpr double word_gap = 0.4;
-    std::vector<double> gaps;
-    for (size_t i = 1; i < line.glyphs.size(); ++i)
-      if (const double gap =
-              (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1])) /
-              line.size;
-          gap < word_gap)
-        gaps.push_back(gap);
-    if (gaps.empty()) return 0;
-    const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
-    std::ranges::nth_element(gaps, middle);
-    return *middle;
+    std::vector<double> words, all;
+    double sum = 0, count = 0;
+    for (size_t i = 1; i <= line.glyphs.size(); ++i) {
+      const double gap =
+          i == line.glyphs.size()
+              ? INFINITY
+              : (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1])) /
+                    line.size;
+      if (gap < word_gap) {
+        sum += gap, ++count;
+        all.push_back(gap);
+      } else {
+        if (count > 1) words.push_back(sum / count);
+        sum = count = 0;
+      }
+    }
+    // Those between words may be as narrow, but they are few.
+    std::ranges::sort(all);
+    if (all.empty() || all[all.size() / 2] < least_spread) return {};
+    return words;
   }
 
   /// "i" is as wide as "m". Many fonts have a few letters of one width.
@@ -1256,6 +1277,10 @@ class Finder {
           i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
           ends_early(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], paragraph));
     if (const size_t i = only_break(paragraph); i != nothing) paragraph.ends_early[i] = false;
+    // Where half of the lines in the middle were ended by hand, the longest one was, too.
+    if (paragraph.alignment == Alignment::Center && count > 2 &&
+        2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
+      paragraph.ends_early.assign(count, true);
   }
 
   /// Of many lines one ends in the middle of a sentence, although a short word more would just have
@@ -1909,8 +1934,9 @@ class Finder {
       if (is_figure(line) && is_figure(other) && left > apart)
         ++(right <= exact ? figures_end : figures_differ);
       // Bullets of inner items stand anywhere.
-      const bool is_sign =
-          other.glyphs.size() == 1 && !u_isalnum(static_cast<UChar32>(other.text[0]));
+      constexpr double small = 0.8;
+      const bool is_sign = other.glyphs.size() == 1 && other.size < small * line.size &&
+                           !u_isalnum(static_cast<UChar32>(other.text[0]));
       if (is_at_centre((other.left + other.right) / 2, exact) && left > apart && !is_sign &&
           !is_item(other) && !has_picture_before(other))
         centres.add(line, other);

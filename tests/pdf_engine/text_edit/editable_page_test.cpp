@@ -285,8 +285,8 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
   for (const auto& text : texts->texts())
     EXPECT_EQ(text.text.find("1.024 1"), std::string::npos) << "the rows of a table";
   open(
-      "BT /F 10 Tf 12 TL 20 300 Td 0.6 Tc (Power to the second leg) Tj T* 1.8 Tc (rline 8 0) Tj T* "
-      "1.2 Tc (rmove 4 2) Tj T* (rmove 2 1) Tj ET");
+      "BT /F 10 Tf 12 TL 20 300 Td 1 Tw 0.4 Tc (Power ) Tj 2 Tc (till) Tj 0.4 Tc ( second) Tj T* "
+      "0 Tw 2 Tc (rline 8 0) Tj T* 1.2 Tc (rmove 4 2) Tj T* (rmove 2 1) Tj ET");
   EXPECT_EQ(texts->texts().size(), 4u) << "a program whose words are as wide as in another font";
 }
 
