@@ -46,6 +46,15 @@ bool has_doubtful_hyphen(std::u32string_view first, std::u32string_view second) 
          is_capital(second[1]);
 }
 
+/// A Latin letter or digit beside one of another script: a little white may part them.
+bool meet_two_scripts(const Word& a, const Word& b) {
+  constexpr char32_t first_other = 0x2e80;
+  if (a.text.empty() || b.text.empty()) return false;
+  const char32_t before = a.text.back(), next = b.text.front();
+  return u_isalnum(static_cast<UChar32>(before)) && u_isalnum(static_cast<UChar32>(next)) &&
+         (before < first_other) != (next < first_other);
+}
+
 class Flow {
  public:
   /// Ways to set rows.
@@ -329,7 +338,7 @@ class Flow {
   void take_carried(Row& row) {
     adapt_gaps(carried_, row.words, row.ends_early);
     if (!row.words.empty()) {
-      row.words.front().gap = usual_gap(row, row.words.front(), carried_.back());
+      row.words.front().gap = usual_gap(row, row.words.front(), carried_.back(), &carried_.back());
       join_word(carried_.back(), row);
     }
     for (Word& word : carried_) word.is_new = true;  // on this row
@@ -391,7 +400,8 @@ class Flow {
       double used = 0;
       for (size_t k = first; k < row.words.size(); ++k)
         used += row.words[k].width + (k == first ? 0 : row.words[k].gap);
-      double gap = usual_gap(row, next.words.front(), next.words.front());
+      double gap = usual_gap(row, next.words.front(), next.words.front(),
+                             row.words.empty() ? nullptr : &row.words.back());
       double needed = next.words.front().width;
       for (size_t k = 1; k < next.words.size() && follows_closely(next.words[k]); ++k)
         needed += next.words[k].gap + next.words[k].width;
@@ -500,8 +510,16 @@ class Flow {
   }
 
   /// In front of a word.
-  double usual_gap(const Row& row, const Word& word, const Word& neighbour) const {
+  double usual_gap(const Row& row, const Word& word, const Word& neighbour,
+                   const Word* before = nullptr) const {
     std::vector<double> gaps;
+    if (word.joined && before && meet_two_scripts(*before, word)) {
+      for (const Row& other : rows_)
+        for (size_t i = 1; i < other.words.size(); ++i)
+          if (other.words[i].joined && meet_two_scripts(other.words[i - 1], other.words[i]))
+            gaps.push_back(other.words[i].gap);
+      return median(gaps, 0);
+    }
     for (size_t i = 1; i < row.words.size(); ++i)
       if (!row.words[i].tab && row.words[i].joined == word.joined) gaps.push_back(row.words[i].gap);
     if (word.joined) return median(gaps, 0);
