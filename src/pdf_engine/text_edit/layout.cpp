@@ -680,7 +680,13 @@ class Flow {
         words += row.words[i].gap - stretch_of(row.words[i]), gaps += stretch_of(row.words[i]);
     }
     // Lines that fill the column go on doing so, and some that are too long for it.
-    const bool is_long = row.index != nothing && row.right > setting_.right + 0.25 * setting_.size;
+    // The empty half of an East Asian comma may hang out, but no letter.
+    const Word& last = row.words.back();
+    const bool is_letter =
+        last.joined &&
+        u_isUAlphabetic(static_cast<UChar32>(last.text.empty() ? 0 : last.text.back()));
+    const bool is_long =
+        row.index != nothing && !is_letter && row.right > setting_.right + 0.25 * setting_.size;
     const double column = (is_long ? row.right : setting_.right) - left;
     // A line by itself may have grown beyond its column.
     constexpr double closest = 0.4;
