@@ -20,6 +20,15 @@ ToolError invalid(std::string message) {
   return {ToolFailure::InvalidArguments, std::move(message)};
 }
 
+std::string reason_of(const engine::EngineError& error) {
+  std::string reason = error.message();
+  const std::string folder = (error.path.parent_path() / "").string();
+  for (size_t at = 0; !folder.empty() && (at = reason.find(folder, at)) != std::string::npos;)
+    reason.erase(at, folder.size());
+  if (reason.ends_with('.')) reason.pop_back();
+  return reason;
+}
+
 // --- Documents -----------------------------------------------------------------------------------
 
 uint64_t number_of(const DocumentPtr& document) {

@@ -12,6 +12,8 @@ template <class T>
 using Checked = Result<T, ToolError>;
 
 ToolError invalid(std::string message);
+/// Without a full stop. Assistants hear the names of files, not where they are.
+std::string reason_of(const engine::EngineError& error);
 
 /// The id by which assistants name a document.
 uint64_t number_of(const DocumentPtr& document);

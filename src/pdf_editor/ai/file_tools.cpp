@@ -38,7 +38,7 @@ constexpr size_t fewest_merged = 2, most_merged = 20;
 ToolError failure(const EngineError& error, std::string_view what) {
   if (error == Kind::Cancelled)
     return {ToolFailure::Cancelled, "The user closed it without finishing."};
-  return {ToolFailure::Failed, fmt::format("{}: {}.", what, error.message())};
+  return {ToolFailure::Failed, fmt::format("{}: {}.", what, reason_of(error))};
 }
 
 std::string name_of(const fs::path& file) {

@@ -432,14 +432,17 @@ Task<void> EditTool::show_backdrop(Entity<TextEditor> editor, engine::PageKey pa
   // On whole dots.
   auto edge = [&](float at) { return std::floor(at * scale) / scale; };
   area = {edge(area.x), edge(area.y), edge(area.width) + 1, edge(area.height) + 1};
-  auto answer =
-      co_await text_edit::backdrop(document()->engine(), document()->engine_id(),
-                                   {.page = page,
-                                    .area = area,
-                                    .hidden = std::move(hidden),
-                                    .hidden_lines = std::move(lines),
-                                    .scale = scale,
-                                    .letters = editor->text().content()->known_letters()});
+  const TextOnPage& text = editor->text();
+  std::vector<content::marks::Point> others;
+  if (!text.is_new()) others = text.content()->beginnings_of_others(text.wish().text);
+  auto answer = co_await text_edit::backdrop(document()->engine(), document()->engine_id(),
+                                             {.page = page,
+                                              .area = area,
+                                              .hidden = std::move(hidden),
+                                              .hidden_lines = std::move(lines),
+                                              .scale = scale,
+                                              .letters = editor->text().content()->known_letters(),
+                                              .others = std::move(others)});
   editor.update([&](TextEditor& it) {
     it.set_backdrop(answer ? std::move(*answer) : text_edit::Backdrop(), area);
   });

@@ -302,7 +302,12 @@ void PdfViewer::State::on_key(const framework::KeyDownEvent& event, Window& wind
   } else if (name == "tab") {
     std::optional<LinkPlace> next;
     if (now == all.end()) {
-      if (!modifiers.shift && !all.empty()) next = all.front();
+      // The first in view: others of its page may lie far above.
+      const auto first = std::ranges::find_if(all, [&](const LinkPlace& it) {
+        const float top = (scroll.y - layout.bounds(it.page, scroll).top()) / zoom;
+        return (*links.find(key(it.page)))[it.index].box.y >= top;
+      });
+      if (!modifiers.shift && first != all.end()) next = *first;
     } else if (modifiers.shift ? now != all.begin() : now + 1 != all.end()) {
       next = modifiers.shift ? now[-1] : now[1];
     }

@@ -188,7 +188,7 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
     root.on_action<pdf::Redo>([host = tab.host.weak()](const pdf::Redo&, Window& window) {
       host.update([&](tool::ToolHost& it) { it.redo_typing(window); });
     });
-  if (tab.is_unsaved())
+  if (tab.is_unsaved() || state.was_repaired)
     root.on_action<pdf::Save>(
         on_tab([this](const Tab& it) { spawn(save(it.document, SaveTo::OwnFile)).detach(); }));
   else if (!tab.document->prepared().empty())

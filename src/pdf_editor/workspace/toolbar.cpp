@@ -278,7 +278,7 @@ Element Toolbar::render(Window& window) const {
     bar.trailing.push_back({separator()});
   if (fit.save_button) {
     IconButton save = button("save", "icons/save.svg", tr("menu.save"), pdf::Save{});
-    save.disabled = !is_unsaved;
+    save.disabled = !is_unsaved && !document->state().was_repaired;
     bar.trailing.push_back({save});
   }
   if (fit.share_buttons) {

@@ -13,7 +13,7 @@ namespace {
 struct Piece {
   size_t first = 0, separators = 0, end = 0;  ///< places of letters
   float along = 0, down = 0;                  ///< where its letters go, as far as they are large
-  double x = 0, y = 0;                        ///< where it begins
+  FPDF_PAGEOBJECT writer = nullptr;
   bool is_moved = false;
   enum class Place : uint8_t { Stays, BeforeNext, BeforeNextWord, Below } place = Place::Stays;
 
@@ -114,9 +114,7 @@ class Sorter {
           static_cast<float>(pdfium.FPDFText_GetFontSize(text_, letters_[first].first));
       along_ = size * matrix.a, down_ = size * matrix.b;
     }
-    pieces_.push_back({.first = first, .along = along_, .down = down_});
-    pdfium.FPDFText_GetCharOrigin(text_, letters_[first].first, &pieces_.back().x,
-                                  &pieces_.back().y);
+    pieces_.push_back({.first = first, .along = along_, .down = down_, .writer = writer_});
   }
 
   /// Around its ends.
@@ -170,8 +168,11 @@ class Sorter {
   }
 
   /// Whether `right` begins behind `left` on its line.
-  static bool is_behind(const Piece& left, const Piece& right) {
-    const double x = right.x - left.x, y = right.y - left.y;
+  bool is_behind(const Piece& left, const Piece& right) const {
+    double from_x = 0, from_y = 0, to_x = 0, to_y = 0;
+    pdfium.FPDFText_GetCharOrigin(text_, letters_[left.first].first, &from_x, &from_y);
+    pdfium.FPDFText_GetCharOrigin(text_, letters_[right.first].first, &to_x, &to_y);
+    const double x = to_x - from_x, y = to_y - from_y;
     const float size = left.size();
     return x * left.along + y * left.down > 0 &&
            std::abs(x * left.down - y * left.along) < 0.1f * size * size;
@@ -187,12 +188,15 @@ class Sorter {
   bool goes_on_behind_gap(size_t next) {
     constexpr size_t most_between = 8, shortest = 3;  // accents and formulas have their own order
     const Piece &piece = pieces_[next], &last = pieces_[next - 1];
+    if (piece.writer == last.writer) return false;
     size_t word = next - 1;
-    while (word > 0 && next - word <= most_between && !is_behind(last, pieces_[word])) --word;
+    while (word > 0 && pieces_[word].writer == last.writer)
+      if (next - --word > most_between) return false;
     Piece& before = pieces_[word];
-    if (!is_behind(last, before) || !is_behind(before, piece) || !before.looks_like(piece) ||
+    if (word == 0 || before.writer != pieces_[word - 1].writer || !before.looks_like(piece) ||
         before.separators - before.first < shortest || last.separators - last.first < shortest ||
-        !runs_rightwards(before) || !runs_rightwards(piece))
+        !runs_rightwards(before) || !runs_rightwards(piece) || !is_behind(last, before) ||
+        !is_behind(before, piece))
       return false;
     const float size = piece.size();
     if (std::abs(gap_between(before.separators - 1, piece.first, piece)) > 0.15f * size)

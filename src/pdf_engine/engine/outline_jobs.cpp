@@ -156,7 +156,11 @@ void leave_missing_pages(std::vector<OutlineItem>& items, const std::unordered_s
 Reply<std::vector<OutlineItem>> outline(EngineState& state, DocumentId id) {
   EngineDocument* document = TRY(state.document(id));
   FPDF_DOCUMENT pdf = document->pdf.document.get();
-  auto in_file = OutlineWalk(*document).level(pdfium.FPDFBookmark_GetFirstChild(pdf, nullptr));
+  FPDF_BOOKMARK first = pdfium.FPDFBookmark_GetFirstChild(pdf, nullptr);
+  // PDFium looks for the page of each bookmark from the beginning, slowly where it knows no page
+  // yet. Asked for one after the other, it knows them all at once.
+  for (uint32_t page = 0; first && page < document->pdf.page_count(); ++page) page_size(pdf, page);
+  auto in_file = OutlineWalk(*document).level(first);
   if (!document->outline) return in_file;
   std::unordered_set<uint64_t> ids;
   for (const auto& entry : *document->pages) ids.insert(entry.key.id);

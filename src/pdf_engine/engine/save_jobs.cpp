@@ -80,6 +80,7 @@ Reply<DocumentSnapshot> note_saved(EngineState& state, DocumentId id, const Save
   document->path = file.path;
   document->stamp = file.stamp;
   document->saved_here = true;
+  document->was_repaired = false;
   document->saved_revision = file.revision;
   document->protection = file.protection;
   document->signatures_are_lost |= !file.keeps_signatures;

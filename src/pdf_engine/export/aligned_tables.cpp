@@ -402,7 +402,17 @@ class Run {
     for (const Line* line : lines_)
       for (const Segment& segment : line->segments)
         ++all, lower += u_islower(static_cast<UChar32>(segment.letters.front()->code)) != 0;
-    return lines_.size() <= most_lines && 2 * lower > all;
+    return lines_.size() <= most_lines && 2 * lower > all && !explains_names();
+  }
+
+  /// Short texts with longer ones behind them, which begin below each other.
+  bool explains_names() const {
+    constexpr size_t longest_name = 24;
+    std::vector<float> places;
+    for (const Line* line : lines_)
+      if (line->segments.size() > 1 && line->segments[0].letters.size() <= longest_name)
+        places.push_back(line->segments[1].left);
+    return places.size() > 1 && std::ranges::max(places) - std::ranges::min(places) < 1;
   }
 
   void find_columns(size_t usual_count) {

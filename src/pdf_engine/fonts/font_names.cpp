@@ -252,8 +252,13 @@ std::string_view twin_family(std::string_view name) {
       {"zapfchancery", "Z003"},
       {"itczapfchancery", "Z003"},
       {"monotypecorsiva", "Z003"}};
+  // "Helvetica Neue Condensed". Of the others, none has a narrow twin.
+  const bool is_narrow = key.find("cond") != key.npos || key.find("narrow") != key.npos;
   for (const auto& [family, twin] : twins)
-    if (key.starts_with(family)) return twin;
+    if (key.starts_with(family))
+      return !is_narrow                        ? twin
+             : twin.starts_with("Nimbus Sans") ? "Nimbus Sans Narrow"
+                                               : std::string_view();
   return {};
 }
 

@@ -53,17 +53,23 @@ bool counts_from_zero(const std::vector<Spanned>& differences) {
   return name && *name == "0" && differences[0].value.integer() == 0;
 }
 
-/// Bitmap fonts call the letter of code 65 "a65" or "C41", which says nothing but the code. Then it
-/// is the letter's own, and that of a ligature where TeX has it: other programs read it the same
-/// way.
-std::u32string text_of_numbered(std::string_view name, uint32_t code) {
+constexpr std::u32string_view ligatures_of_tex[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
+
+/// "a65" or "C41", for the letter of code 65.
+bool repeats_code(std::string_view name, uint32_t code) {
   const size_t digits = name.find_first_of("0123456789");
-  if (digits == 0 || digits == name.npos || digits > 3) return {};
-  auto repeats_code = [&](std::string_view number, int base) {
+  if (digits == 0 || digits == name.npos || digits > 3) return false;
+  auto is_code = [&](std::string_view number, int base) {
     return foundation::read_number<uint32_t>(number, base) == code;
   };
-  if (!repeats_code(name.substr(digits), 10) && !repeats_code(name.substr(1), 16)) return {};
-  constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
+  return is_code(name.substr(digits), 10) || is_code(name.substr(1), 16);
+}
+
+/// Bitmap fonts have such names, which say nothing but the code. Then it is the letter's own, and
+/// that of a ligature where TeX has it: other programs read it the same way.
+std::u32string text_of_numbered(std::string_view name, uint32_t code) {
+  if (!repeats_code(name, code)) return {};
+  constexpr const auto& ligatures = ligatures_of_tex;
   constexpr uint32_t first_ligature = 11;
   if (code >= first_ligature && code < first_ligature + std::size(ligatures))
     return std::u32string(ligatures[code - first_ligature]);
@@ -232,6 +238,15 @@ void ShownFont::read_simple(const Reader& reader) {
         ++code;
       }
   }
+  // Other fonts of TeX have their ligatures here.
+  constexpr size_t first_ligature = 27;
+  const auto has_text = [](const std::u32string& text) { return !text.empty(); };
+  if (kind_ == Kind::Type3 && std::none_of(texts_.begin() + 11, texts_.begin() + 16, has_text))
+    for (size_t i = 0; i < std::size(ligatures_of_tex); ++i)
+      if (const auto name = names_.find(static_cast<uint32_t>(first_ligature + i));
+          name != names_.end() && texts_[name->first].empty() &&
+          repeats_code(name->second, name->first))
+        texts_[name->first] = ligatures_of_tex[i];
 
   if (kind_ == Kind::Type3)
     if (auto matrix = read_numbers(reader, reader.resolve(dictionary_, "FontMatrix"));
@@ -416,7 +431,14 @@ std::u32string ShownFont::stored_text(uint32_t code) const {
   if (to_unicode_)
     if (auto text = to_unicode_->text(code); !text.empty()) {
       // Some programs write numbers of glyphs there.
-      const bool is_letter = text.size() > 1 || text[0] >= ' ';
+      // Or they take "a97", the letter of code 97, for the 97th ornament.
+      const auto is_ornament = [&] {
+        const auto name = names_.find(code);
+        return kind_ == Kind::Type3 && text[0] >= 0x2190 && text[0] < 0x27c0 &&
+               name != names_.end() && name->second.starts_with('a') &&
+               repeats_code(name->second, code);
+      };
+      const bool is_letter = text.size() > 1 || (text[0] >= ' ' && !is_ornament());
       if (is_letter || !is_simple || code >= 256 || texts_[code].empty()) return text;
     }
   if (is_simple) return code < 256 ? texts_[code] : std::u32string();

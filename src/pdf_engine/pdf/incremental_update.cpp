@@ -254,6 +254,11 @@ Result<AppendedUpdate, ReadError> IncrementalUpdate::write(uint64_t start) {
     write_object(id, std::move(*changed));
   }
 
+  // With a catalog that is not well-formed, few others open the file.
+  const auto catalog = reader_->catalog();
+  if (catalog && catalog->malformed && !objects_.contains(catalog->id))
+    if (auto mended = text_to_edit(catalog->id)) write_object(catalog->id, std::move(*mended));
+
   TRY(check_sections(*reader_));  // loading an object may have shown the damage
   std::vector<Entry> entries;
   const bool is_complete = needs_all_objects();

@@ -95,16 +95,30 @@ class Inliner {
   int references_left_ = 100;  // more than any honest dictionary has; they may go in a circle
 };
 
-/// Some files state another length than their key has. We found it by trying, others do not.
-std::string with_key_length(std::string text, const SecurityHandler& handler) {
+/// Some files state another length than their key has, another cipher than the one that goes with
+/// it, or a revision that does not exist. We read them all the same, others do not.
+std::string as_understood(std::string text, const SecurityHandler& handler) {
   pdf::parse::Cursor cursor{text};
   const auto value = pdf::parse::parse_value(cursor);
   const pdf::Dictionary* entries = value ? value->value.dictionary() : nullptr;
   const pdf::Object* version = entries ? entries->get("V") : nullptr;
-  if (!version || version->integer() != 2) return text;
+  const pdf::Object* filters = entries ? entries->get("CF") : nullptr;
   std::vector<ByteEdit> edits;
-  pdf::edit::set_entry(*entries, "Length", std::to_string(8 * handler.key.size()), edits);
-  return pdf::edit::apply_edits(std::move(edits), text, value->span).value();
+  constexpr int64_t latest_revision = 6;
+  if (version && handler.revision > latest_revision)
+    pdf::edit::set_entry(*entries, "R",
+                         version->integer() == 5   ? "6"
+                         : version->integer() == 4 ? "4"
+                                                   : "3",
+                         edits);
+  if (version && version->integer() == 2)
+    pdf::edit::set_entry(*entries, "Length", std::to_string(8 * handler.key.size()), edits);
+  if (version && version->integer() == 5 && filters && filters->dictionary())
+    for (const pdf::DictEntry& filter : filters->dictionary()->entries)
+      if (const pdf::Dictionary* it = filter.value.dictionary();
+          it && (it->has_name("CFM", "V2") || it->has_name("CFM", "AESV2")))
+        pdf::edit::set_entry(*it, "CFM", "/AESV3", edits);
+  return edits.empty() ? text : pdf::edit::apply_edits(std::move(edits), text, value->span).value();
 }
 
 }  // namespace
@@ -180,7 +194,7 @@ Result<std::unique_ptr<ObjectEncryptor>, pdf::ReadError> existing_protection(
   const bool has_id = id.array() && !id.array()->empty() && id.array()->front().value.string();
   return std::make_unique<ExistingProtection>(
       reader.security(),
-      with_key_length(text_of_entry("Encrypt").value_or("<< >>"), reader.security()),
+      as_understood(text_of_entry("Encrypt").value_or("<< >>"), reader.security()),
       has_id ? text_of_entry("ID") : std::optional<std::string>("[<> <>]"));
 }
 

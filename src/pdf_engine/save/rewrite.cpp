@@ -16,9 +16,9 @@ namespace pdf_editor::pdf::save {
 
 namespace {
 
-/// Longer runs of unused numbers are left out of the table: a damaged or hostile file may name an
-/// object number in the billions.
-constexpr uint32_t longest_listed_gap = 1000;
+/// Longer runs of unused numbers are left out of the table. Pages that were taken out of a large
+/// document have many, and a hostile file may name an object number in the billions.
+constexpr uint32_t longest_listed_gap = 100;
 
 /// Takes the place of a page tree of which the file lost nodes.
 struct NewPageTree {

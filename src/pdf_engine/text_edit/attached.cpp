@@ -192,17 +192,17 @@ bool is_side_of_frame(const pdf::Rect& box, const PageText& page, const Matrix& 
 
 /// Browsers leave out what "g" and "(" need of an underline: all pieces are one line.
 void join_pieces(Attached& rule, const PageText& page, const Line& line) {
-  constexpr double exact = 0.05, widest = 1.2, most_of_it = 0.6;
+  constexpr double exact = 0.05, widest = 1.2, most_of_it = 0.8;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   pdf::Rect all = content::bounds(turn, page.rules[rule.index].box);
   const auto hangs_into = [&](double from, double to) {
-    return std::ranges::any_of(line.glyphs, [&](size_t glyph) {
-      constexpr std::u32string_view hanging = U"gjpqyçQJ,;()[]{}|/\\$@_";
-      if (page.glyphs[glyph].text.find_first_of(hanging) == std::u32string::npos) return false;
-      const double left = std::max(from, left_of(page, line, glyph));
-      const double right = std::min(to, right_of(page, line, glyph));
-      return right - left > most_of_it * (to - from);
-    });
+    constexpr std::u32string_view hanging = U"gjpqyçQJ,;()[]{}|/\\$@_";
+    double filled = 0;
+    for (const size_t glyph : line.glyphs)
+      if (page.glyphs[glyph].text.find_first_of(hanging) != std::u32string::npos)
+        filled += std::max(0., std::min(to, right_of(page, line, glyph)) -
+                                   std::max(from, left_of(page, line, glyph)));
+    return filled > most_of_it * (to - from);
   };
   const auto is_next = [&](const ShownRule& other, const pdf::Rect& box) {
     if (!other.ground.empty() || std::abs(box.bottom - all.bottom) > exact ||
@@ -253,13 +253,34 @@ std::optional<Attached> blank_behind(const pdf::Rect& box, const Line& line) {
 }  // namespace
 
 void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines) {
+  // Cells may have lines between them. But words of one text stand on one line.
+  const auto stands_in_row = [&](const ShownRule& rule) {
+    constexpr double same = 0.1, farthest = 1.5;
+    const auto line_on = [&](const ShownRule& ground) -> const Line* {
+      for (const Line& line : lines)
+        if (!line.hidden && ground_of(ground, page, line)) return &line;
+      return nullptr;
+    };
+    const Line* own = nullptr;
+    return std::ranges::any_of(page.rules, [&](const ShownRule& other) {
+      const pdf::Rect &a = rule.box, &b = other.box;
+      const double gap = std::max(a.left - b.right, b.left - a.right);
+      if (other.ground != rule.ground || std::abs(a.bottom - b.bottom) > same ||
+          std::abs(a.top - b.top) > same || gap < 0 || gap > farthest * a.height())
+        return false;
+      if (!own) own = line_on(rule);
+      const Line* another = line_on(other);
+      return own && another && own != another;
+    });
+  };
   const auto belongs_to_words = [&](const ShownRule& rule) {
     return std::ranges::any_of(
         lines, [&](const Line& line) { return !line.hidden && ground_of(rule, page, line); });
   };
   std::vector<ShownRule> kept;
   for (const ShownRule& rule : page.rules)
-    if (rule.ground.empty() || (belongs_to_words(rule) && !is_cell(rule, page.rules)))
+    if (rule.ground.empty() ||
+        (belongs_to_words(rule) && !is_cell(rule, page.rules) && !stands_in_row(rule)))
       kept.push_back(rule);
   page.rules = std::move(kept);
   for (const ShownRule& rule : page.rules) {

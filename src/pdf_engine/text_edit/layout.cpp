@@ -632,8 +632,10 @@ class Flow {
 
   /// Closer together, two words would be one.
   double least_gap(const Word& word) const {
-    constexpr double legible = 0.17;
-    return word.joined ? 0 : std::min(0.8 * stretch_of(word), legible * setting_.size);
+    constexpr double legible = 0.17, of_blank = 0.68;
+    return word.joined ? 0
+                       : std::min(0.8 * stretch_of(word),
+                                  std::max(legible * setting_.size, of_blank * setting_.blank));
   }
 
   /// Letters of one width stand below each other: a narrower gap would be seen.

@@ -75,6 +75,37 @@ bool has_bold_widths(const ShownFont& font, const std::set<uint32_t>& codes, Fon
   return plain && bold && *bold < std::min(exact, clearly * *plain);
 }
 
+/// Inks on paper are duller than light, and pages are drawn that way.
+content::marks::Colour colour_of_inks(const std::array<double, 4>& inks) {
+  // With none, half and all of cyan, magenta, yellow and black; the amount of black changes first.
+  static constexpr std::array<uint32_t, 81> known = {
+      0xffffff, 0x939598, 0x231f20, 0xfff79a, 0x96915b, 0x1e1b01, 0xfff101, 0x968d00, 0x191a00,
+      0xf499c2, 0x8f5973, 0x230007, 0xf6977a, 0x905645, 0x200000, 0xf7931d, 0x905500, 0x1b0000,
+      0xed028c, 0x8d0052, 0x150000, 0xee1059, 0x8b012f, 0x150000, 0xee1d23, 0x8b0202, 0x170000,
+      0x6bcff6, 0x3c7b93, 0x001522, 0x80ca9c, 0x47785c, 0x001504, 0x8bc63e, 0x4b7520, 0x001300,
+      0x8781bd, 0x4f4a72, 0x00000d, 0x8e807c, 0x524a47, 0x000000, 0x937f3a, 0x534917, 0x000000,
+      0x90268f, 0x560054, 0x000000, 0x932b60, 0x560534, 0x000000, 0x962e33, 0x550d0e, 0x000000,
+      0x00aeef, 0x006991, 0x000424, 0x00a99d, 0x00665d, 0x000406, 0x00a54f, 0x00652e, 0x000400,
+      0x0072bc, 0x004071, 0x00000f, 0x01707e, 0x004049, 0x000000, 0x016f45, 0x003f22, 0x000000,
+      0x2e3092, 0x110658, 0x000001, 0x343464, 0x130f38, 0x000000, 0x363539, 0x161317, 0x000000};
+  std::array<double, 3> seen{};
+  constexpr size_t corners = 16;  // around the colour: each counts for how near it is
+  for (size_t corner = 0; corner < corners; ++corner) {
+    double part = 1;
+    size_t entry = 0;
+    for (size_t i = 0; i < inks.size(); ++i) {
+      const size_t below = inks[i] < 0.5 ? 0 : 1, step = corner >> i & 1;
+      const double above = 2 * inks[i] - static_cast<double>(below);
+      part *= step == 1 ? above : 1 - above;
+      entry = 3 * entry + below + step;
+    }
+    for (size_t i = 0; i < seen.size(); ++i)
+      seen[i] += part * (known[entry] >> (16 - 8 * i) & 0xff);
+  }
+  auto byte = [](double value) { return static_cast<uint8_t>(std::lround(value)); };
+  return {byte(seen[0]), byte(seen[1]), byte(seen[2])};
+}
+
 }  // namespace
 
 FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
@@ -182,10 +213,7 @@ content::marks::Colour plain_colour(std::span<const double> numbers) {
   auto byte = [](double value) { return static_cast<uint8_t>(std::lround(255 * value)); };
   if (n.size() == 1) return {byte(n[0]), byte(n[0]), byte(n[0])};
   if (n.size() == 3) return {byte(n[0]), byte(n[1]), byte(n[2])};
-  if (n.size() == 4) {
-    auto part = [&](double ink) { return byte((1 - ink) * (1 - n[3])); };
-    return {part(n[0]), part(n[1]), part(n[2])};
-  }
+  if (n.size() == 4) return colour_of_inks({n[0], n[1], n[2], n[3]});
   return {};
 }
 

@@ -37,6 +37,10 @@ bool cannot_be_written(char32_t character) {
          pdf::fonts::changes_in_word(character);
 }
 
+bool is_lower(char32_t character) {
+  return u_isULowercase(static_cast<UChar32>(character)) != 0;
+}
+
 /// Only East Asian letters are really as wide as they are high.
 bool has_width(const ShownFont& font, ShownFont::Code code, char32_t character) {
   constexpr char32_t first_square = 0x2E80;
@@ -419,8 +423,28 @@ std::vector<size_t> LetterCase::relatives(size_t shown, const FontLook& look, co
   return fonts;
 }
 
+/// How large small capitals are beside the others, if the font calls its small letters "b.sc".
+std::optional<double> LetterCase::size_of_small_capitals(const ShownFont& font) {
+  const auto is_small_capital = [&](uint32_t code) {
+    const std::string_view name = font.glyph_name(code);
+    return name.ends_with(".sc") || name.ends_with(".smcp");
+  };
+  const auto has_lower = [&](uint32_t code) {
+    const auto text = font.text(code);
+    return text.size() == 1 && is_lower(text[0]);
+  };
+  size_t letters = 0;
+  for (const uint32_t code : codes_[&font]) {
+    if (!has_lower(code)) continue;
+    if (!is_small_capital(code)) return std::nullopt;
+    ++letters;
+  }
+  constexpr double usual = 0.68;
+  return letters > 0 ? std::optional(usual) : std::nullopt;
+}
+
 std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& text, size_t shown,
-                                                       const Style& style) {
+                                                       const Style& wanted) {
   if (std::ranges::any_of(text, cannot_be_written)) return std::nullopt;
   const ShownFont& own = *page_.shown[shown].state.font;
   const bool is_misread = says_other_letters(own);
@@ -430,23 +454,30 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   has_small_capitals_ = std::ranges::all_of(text, [&](char32_t c) {
     return !u_isULowercase(static_cast<UChar32>(c)) || small_capital(own, c, shown);
   });
-  bool keeps_font = !style.changes_font();
+  bool keeps_font = !wanted.changes_font();
   if (keeps_font && own.is_embedded() &&
       !std::ranges::all_of(text, [&](char32_t c) { return letters_of(own).find(c).has_value(); }))
     add_from_document(own.name());
-  FontLook look = look_of(own, style);
+  FontLook look = look_of(own, wanted);
   // Numbers stand upright in formulas.
   if (keeps_font && tex_design(own.name()).is_math && std::ranges::none_of(text, [](char32_t c) {
         return u_isalpha(static_cast<UChar32>(c)) != 0;
       }))
     look.italic = false;
-  auto others = relatives(shown, look, style);
+  auto others = relatives(shown, look, wanted);
   if (is_turned_over(own)) others.clear();  // they may not be
+  const auto small_capitals = keeps_font ? size_of_small_capitals(own) : std::nullopt;
   auto compose = [&](bool page_fonts, size_t& missing) {
     std::vector<NewLetter> letters;
     for (char32_t character : text) {
       std::optional<NewLetter> letter;
-      if (page_fonts && keeps_font) letter = from_page(own, SIZE_MAX, character, shown, style);
+      if (page_fonts && keeps_font) letter = from_page(own, SIZE_MAX, character, shown, wanted);
+      Style style = wanted;
+      if (!letter && small_capitals && is_lower(character)) {
+        style.scale *= *small_capitals;
+        character = static_cast<char32_t>(u_toupper(static_cast<UChar32>(character)));
+        if (page_fonts) letter = from_page(own, SIZE_MAX, character, shown, style);
+      }
       if (page_fonts && !style.generic)
         for (size_t i = 0; i < others.size() && !letter; ++i)
           letter = from_page(*fonts_[others[i]].shown, others[i], character, shown, style);

@@ -80,6 +80,7 @@ class LetterCase {
   FontLook look_of(const ShownFont& font, const Style& style);
   std::optional<ShownFont::Code> small_capital(const ShownFont& font, char32_t character,
                                                size_t shown);
+  std::optional<double> size_of_small_capitals(const ShownFont& font);
   std::optional<NewLetter> from_page(const ShownFont& font, size_t index, char32_t character,
                                      size_t shown, const Style& style);
   /// What an installed font may be called that looks the same.

@@ -26,10 +26,18 @@ bool ends_file_name(std::u32string_view word, std::u32string_view next) {
          endings.find(U' ' + std::u32string(next.substr(0, length)) + U' ') != endings.npos;
 }
 
-/// Behind "Addison-" and "https://" no blank was left out, nor inside of the rest of an address.
+/// Nobody divides the words of an address.
+bool is_address(std::u32string_view line) {
+  const std::u32string_view word = line.substr(line.rfind(U' ') + 1);
+  return word.size() > 1 && word.find(U"://") != word.npos &&
+         u_isalnum(static_cast<UChar32>(word[word.size() - 2])) != 0;
+}
+
+/// Behind "Addison-", "MAX_" and "https://" no blank was left out, nor inside of the rest of an
+/// address.
 bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
   const char32_t next = next_line.front();
-  constexpr std::u32string_view signs = U"-/\u2013\u2014", signs_of_address = U"._?=&%#";
+  constexpr std::u32string_view signs = U"-/_\u2013\u2014", signs_of_address = U"._?=&%#";
   const std::u32string_view word = line.substr(line.rfind(U' ') + 1);
   if ((word.find(U"://") != word.npos || word.find(U"www.") != word.npos) &&
       signs_of_address.find(word.back()) != word.npos)
@@ -38,6 +46,10 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
     return true;
   if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
   const char32_t before = line[line.size() - 2];
+  // But "names begin with MAX_" ends there.
+  if (line.back() == U'_' &&
+      u_isUUppercase(static_cast<UChar32>(before)) != u_isUUppercase(static_cast<UChar32>(next)))
+    return false;
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
 }
 
@@ -54,7 +66,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
     result.hyphens.push_back(nothing);
     if (i + 1 == paragraph.lines.size()) break;
     const Line& next = lines[paragraph.lines[i + 1]];
-    if (!paragraph.ends_early[i] && !line.has_own_hyphen &&
+    if (!paragraph.ends_early[i] && !line.has_own_hyphen && !is_address(line.text) &&
         (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
       result.hyphens[i] = result.sources.back().glyph;
       result.text.pop_back();
@@ -306,8 +318,17 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     first = i;
   }
   const bool is_numbered = first == 1 && is_number(words[0]) && !is_number(words[1]);
-  ends_cell_.push_back(first > 0 && !words[first].leader && !is_numbered &&
-                       (words[first - 1].leader || ends_with_others(first, line.right)));
+  // Several numbers, below others: the first one stays when the last one goes.
+  const auto begins_with_others = [&] {
+    bool found = false;
+    for_each_cell_near(line, 0.4, [&](double start, double) {
+      found |= std::abs(start - words[first].left) < 0.05 * line.size;
+    });
+    return found && first + 1 < words.size();
+  };
+  ends_cell_.push_back(
+      first > 0 && !words[first].leader && !is_numbered &&
+      (words[first - 1].leader || (ends_with_others(first, line.right) && !begins_with_others())));
 }
 
 /// Whether the next line of the paragraph begins there.

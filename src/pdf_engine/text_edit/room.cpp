@@ -144,10 +144,28 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     drawn_.push_back({box, is_area});
     if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);
   };
-  for (const Obstacle& obstacle : page.obstacles)
-    if (!obstacle.unseen)
-      add(obstacle.box,
-          obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field);
+  // Seen from a slanted text, the box around a long line would be all of the page.
+  const bool is_slanted = std::min(std::abs(first.along.x), std::abs(first.along.y)) > 0.02;
+  const auto add_line = [&](const pdf::Rect& line) {
+    constexpr double most = 500;
+    const double length = std::max(line.width(), line.height());
+    const double count = std::clamp(std::ceil(length / (0.15 * size_)), 1., most);
+    const double x = line.width() > line.height() ? line.width() / count : 0;
+    const double y = line.width() > line.height() ? 0 : line.height() / count;
+    for (double i = 0; i < count; ++i)
+      add({line.left + i * x, line.bottom + i * y, x > 0 ? line.left + (i + 1) * x : line.right,
+           y > 0 ? line.bottom + (i + 1) * y : line.top},
+          false, 1 / count);
+  };
+  for (const Obstacle& obstacle : page.obstacles) {
+    if (obstacle.unseen) continue;
+    const bool is_area =
+        obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field;
+    if (is_slanted && !is_area)
+      add_line(obstacle.box);
+    else
+      add(obstacle.box, is_area);
+  }
   for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
   // A dashed line that is longer than the text.
   for (const pdf::Rect& dash : dashes)
@@ -820,8 +838,12 @@ bool Room::holds(size_t glyph) const {
     return true;
   constexpr double nearest = 0.1, farthest = 0.93, longest = 6, slack = 0.05;
   return std::ranges::any_of(boxes_, [&](const Box& box) {
-    if (!box.base || box.reads_alone || box.box.width() > longest * size_) return false;
+    if (!box.base || box.reads_alone) return false;
     const double distance = std::abs(*box.base - base);
+    // Parts of a formula were read as two lines, one in the other.
+    const double shared = std::min(box.box.right, right) - std::max(box.box.left, left);
+    if (distance <= nearest * size_ && shared > 0.8 * (right - left)) return true;
+    if (box.box.width() > longest * size_) return false;
     // What follows a root stands under its line.
     constexpr double follows = 0.35;
     if (box.hangs && *box.base > base && distance < deepest_sign * size_ &&
@@ -833,8 +855,7 @@ bool Room::holds(size_t glyph) const {
         distance < farthest * size_ && std::abs(box.box.left - right) < touches * size_)
       return true;
     // Or it lies on the letter, as "c" in its circle.
-    if (distance <= nearest * size_)
-      return std::min(box.box.right, right) - std::max(box.box.left, left) > 0.5 * box.box.width();
+    if (distance <= nearest * size_) return shared > 0.5 * box.box.width();
     return distance > nearest * size_ && distance < farthest * size_ &&
            box.box.left < right - slack * size_ && box.box.right > left + slack * size_;
   });

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "pdf_editor/ai/arguments.h"
+#include "pdf_editor/ai/checks.h"
 
 namespace pdf_editor::ai {
 namespace {
@@ -71,6 +72,15 @@ std::string problem(std::string_view json) {
   if (read) return "";
   EXPECT_TRUE(read.error().message.starts_with("Invalid arguments: ")) << read.error().message;
   return read.error().message.substr(19);
+}
+
+TEST(ToolFailures, NameFilesWithoutTheirFolder) {
+  using engine::EngineError;
+  const EngineError full(EngineError::Kind::WriteFailed, "the disk is full.");
+  EXPECT_EQ(reason_of(EngineError::partly_written(1, "/home/eva/a-2.png", full)),
+            "1 files were written, then a-2.png failed: the file could not be written: the disk is "
+            "full");
+  EXPECT_EQ(reason_of(full), "the file could not be written: the disk is full");
 }
 
 TEST(ToolArguments, AreReadByNameOrInOrder) {

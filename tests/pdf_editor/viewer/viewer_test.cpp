@@ -465,5 +465,14 @@ TEST(PdfViewer, FollowsLinks) {
   EXPECT_EQ(open.viewer->current_page(), 5);
 }
 
+TEST(PdfViewer, TabBeginsAtTheFirstLinkInView) {
+  OpenViewer open(numbered_pages(6));
+  open.finish_page();
+  open.window->click(open.place(0, {300, 20}));
+  open.update([](PdfViewer& it) { it.scroll_to_page(0, Point{0, 235}); });
+  open.window->press("tab enter");
+  EXPECT_EQ(open.viewer->current_page(), 5) << "the other one is above";
+}
+
 }  // namespace
 }  // namespace pdf_editor::viewer

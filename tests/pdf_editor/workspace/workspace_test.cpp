@@ -509,4 +509,19 @@ TEST(Toolbar, GivesUpWhatMattersLeast) {
   EXPECT_FALSE(fit_toolbar(520, widths).badge) << "large letters on a small screen";
 }
 
+TEST_F(WorkspaceTest, ARepairedFileCanBeSaved) {
+  const fs::path path = file("short.pdf", pdf_editor::pdf::small_pdf({
+                                              "<< /Type /Catalog /Pages 2 0 R >>",
+                                              "<< /Type /Pages /Count 1 /Kids [3 0 R 4 0 R] >>",
+                                              "<< /Type /Page /Parent 2 0 R >>",
+                                              "<< /Type /Page /Parent 2 0 R >>",
+                                          }));
+  open({path});
+  EXPECT_EQ(view->active_document()->page_count(), 2u);
+  EXPECT_FALSE(view->active_document()->is_unsaved());
+  press("ctrl-s");
+  desktop.wait_until([&] { return !view->active_document()->state().was_repaired; });
+  EXPECT_THAT(engine::read_file(path), testing::Not(testing::HasSubstr("/Count 1")));
+}
+
 }  // namespace

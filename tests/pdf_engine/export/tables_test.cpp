@@ -76,10 +76,15 @@ TEST(Tables, ALineBesideTextsDividesNone) {
 }
 
 TEST(Tables, TwoStretchedLinesAreNone) {
-  PageContent page;
-  for (const float y : {100, 112})
-    for (const float x : {50, 120, 190, 260}) page.lines.push_back(line_at(x, y, "words"));
-  EXPECT_TRUE(find_tables(page).tables.empty());
+  const auto count = [](float shift) {
+    PageContent page;
+    for (const float y : {100, 112})
+      for (const float x : {50, 120, 190, 260})
+        page.lines.push_back(line_at(x + (y > 100 && x > 50 ? shift : 0), y, "words"));
+    return find_tables(page).tables.size();
+  };
+  EXPECT_EQ(count(9), 0u);
+  EXPECT_EQ(count(0), 1u) << "they stand in columns";
 }
 
 TEST(Tables, HaveMoreColumnsThanLines) {

@@ -74,6 +74,7 @@ TEST(FontNames, LeadToFontsOfTheSameLook) {
         Case{"Calibri-Light", "", 10, "Carlito"},
         Case{"BitstreamVeraSansMono-Bold", "", 10, "DejaVu Sans Mono"},
         Case{"Helvetica-Narrow", "", 10, "Nimbus Sans Narrow"},
+        Case{"HelveticaNeue-MediumCond", "", 10, "Nimbus Sans Narrow"},
         Case{"TimesNewRomanPSMT", "", 10, ""}}) {
     const std::string name = "ABCDEF+" + std::string(each.name);
     EXPECT_EQ(tex_design(name).name, each.design) << name;
@@ -305,6 +306,7 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
       "%!PS /Encoding 256 array dup 102 /braceleft put readonly def eexec " +
       type1_encipher("0000/CharStrings 1 dict dup begin /braceleft 1 RD x ND end", 55665);
   const std::string table = "1 beginbfchar <69> <27E9> endbfchar";
+  const std::string ornament = "1 beginbfchar <61> <275B> endbfchar";
   const Reader reader = open_pdf(small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [] /Count 0 >>",
        "<< /Type /Font /Subtype /Type1 /BaseFont /CMSY10 /FirstChar 102 /LastChar 105 "
@@ -313,7 +315,10 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
        fmt::format("<< /Length {} >>\nstream\n{}\nendstream", program.size(), program),
        // Its letters are signs, whatever the encoding says.
        "<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats /Encoding /WinAnsiEncoding >>",
-       "<< /Type /Font /Subtype /Type3 /Encoding << /Differences [0 /0 /1] >> >>"}));
+       "<< /Type /Font /Subtype /Type3 /Encoding << /Differences [0 /0 /1] >> >>",
+       "<< /Type /Font /Subtype /Type3 /Encoding << /Differences [28 /a28 97 /a97] >> /ToUnicode 9 "
+       "0 R >>",
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", ornament.size(), ornament)}));
   const auto signs = ShownFont::read(reader, Object(Reference{3, 0}));
   EXPECT_EQ(signs->text(102), U"{");
   EXPECT_EQ(signs->text(105), U"\u27e9");
@@ -321,6 +326,8 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
   const auto pieces = ShownFont::read(reader, Object(Reference{7, 0}));
   EXPECT_NE(pieces->text(1), U"1") << "a piece of a pattern";
   EXPECT_TRUE(pieces->guesses_texts()) << "nobody can type them";
+  const auto numbered = ShownFont::read(reader, Object(Reference{8, 0}));
+  EXPECT_EQ(numbered->text(97) + numbered->text(28), U"afi") << "no ornaments";
 }
 
 }  // namespace

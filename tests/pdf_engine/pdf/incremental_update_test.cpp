@@ -78,6 +78,14 @@ TEST(IncrementalUpdate, RepairsWhatLeadsToTheObjects) {
   }
 }
 
+TEST(IncrementalUpdate, MendsTheCatalog) {
+  const Reader broken = open_pdf(small_pdf({"<< /Type /Catalog /Pages 2 0 R", document[1]}));
+  auto update = IncrementalUpdate::open(broken);
+  update->add_object("<< >>");
+  const Reader reader = open_pdf(std::string(*std::move(*update).append()));
+  EXPECT_FALSE(reader.catalog()->malformed);
+}
+
 TEST(IncrementalUpdate, AddsBehindWhatWasGivenUp) {
   SourceBytes file = SourceBytes::own(small_pdf(document));
   const auto with_title = [](const SourceBytes& bytes, std::string title) {

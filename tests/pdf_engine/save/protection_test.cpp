@@ -2,11 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
 #include "pdf_engine/pdf/incremental_update.h"
+#include "pdf_engine/pdf/write.h"
 #include "pdf_engine/save/rewrite.h"
 #include "pdf_engine/small_pdf.h"
 
@@ -102,18 +104,27 @@ TEST_F(Files, OfEveryRevisionStayProtected) {
   }
 }
 
-TEST_F(Files, StateTheLengthThatTheirKeyHas) {
+TEST_F(Files, StateTheProtectionThatTheyHave) {
   write("plain.pdf", document);
-  ASSERT_EQ(0,
-            qpdf("--allow-weak-crypto --encrypt user owner 128 --use-aes=n -- plain.pdf in.pdf"));
-  std::string file(read("in.pdf", "user").data().view());
-  file.replace(file.find("/Length 128"), 11, "/Length 999");
-  const Reader reader = open_pdf(file, "user");
-  const auto again = pdf::save::rewrite(reader, existing_protection(reader)->get());
-  ASSERT_TRUE(again);
-  const Reader result = open_pdf(again->to_string(), "user");
-  const pdf::Object protection = result.resolve(result.trailer(), "Encrypt");
-  EXPECT_EQ(protection.dictionary()->get("Length")->integer(), 128);
+  const std::array<std::string, 3> cases[] = {{"128 --use-aes=y", "/R 4", "/R 7"},
+                                              {"256", "/R 6", "/R 7"},
+                                              {"128 --use-aes=n", "/Length 128", "/Length 999"},
+                                              {"256", "/CFM /AESV3", "/CFM /V2   "}};
+  for (const auto& [kind, right, wrong] : cases) {
+    ASSERT_EQ(0, qpdf(fmt::format("--allow-weak-crypto --object-streams=disable --encrypt user "
+                                  "owner {} -- plain.pdf in.pdf",
+                                  kind)));
+    std::string file(read("in.pdf", "user").data().view());
+    file.replace(file.find(right), right.size(), wrong);
+    const Reader reader = open_pdf(file, "user");
+    const auto again = pdf::save::rewrite(reader, existing_protection(reader)->get());
+    ASSERT_TRUE(again);
+    const Reader result = open_pdf(again->to_string(), "user");
+    const auto protection = result.get_object(*result.trailer().reference("Encrypt"));
+    EXPECT_THAT(pdf::write::write_value(protection->value), testing::HasSubstr(right));
+    write("again.pdf", again->to_string());
+    EXPECT_EQ(0, qpdf("--password=user --check again.pdf"));
+  }
 }
 
 TEST_F(Files, TakeANewPasswordAndLoseIt) {

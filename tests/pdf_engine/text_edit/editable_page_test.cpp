@@ -2,6 +2,7 @@
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/liberation.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/text_edit/backdrop.h"
 #include "pdf_engine/text_edit/edits.h"
@@ -21,12 +22,10 @@ std::string stream(std::string_view content, std::string_view entries = "") {
 std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
-       fmt::format(
-           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-           "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R >> "
-           "/XObject << /Im "
-           "6 0 R >> >> >>",
-           rotate),
+       fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
+                   "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
+                   "/K 15 0 R >> /XObject << /Im 6 0 R >> >> >>",
+                   rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        stream("\xff",
@@ -49,7 +48,10 @@ std::string page(std::string_view content, int rotate = 0) {
        // The names of its letters are in its file only.
        "<< /Type /Font /Subtype /Type1 /BaseFont /CMR10 /FontDescriptor << /Type /FontDescriptor "
        "/FontName /CMR10 /Flags 4 /FontFile 14 0 R >> >>",
-       stream("%!")});
+       stream("%!"),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Capitals /Encoding << /Differences [97 /a.sc "
+       "/b.sc] >> /FontDescriptor << /Type /FontDescriptor /FontName /Capitals /Flags 4 /FontFile "
+       "14 0 R >> >>"});
 }
 
 class EditPage : public ::testing::Test {
@@ -697,9 +699,29 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
             "20 All 34 Trees........ 84 17");
 }
 
+TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
+  open("BT /F 10 Tf 0.866 0.5 -0.5 0.866 100 200 Tm (21:00) Tj ET 20 225 m 280 225 l S");
+  EXPECT_NE(apply(ReplaceWord{key(), "21:00", "21:00 and later"}), "");
+  EXPECT_EQ(apply(ReplaceWord{key(), "21:00", "22:15"}), "");
+}
+
 TEST_F(EditPage, EquationsStayBelowEachOther) {
   open("BT /F 10 Tf 50 300 Td (a + b = c) Tj 16.96 -14 Td (a = c + d) Tj ET");
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
+}
+
+TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
+  for (const auto& [first, second, text] :
+       {std::array{"It was said at http://example.org/the-", "clocks, on a cold day in April",
+                   "http://example.org/the-clocks"},
+        std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",
+                   " MAX_CLOCKS"},
+        std::array{"Names of bright cold days begin with D_", "and clocks were striking thirteen",
+                   " D_ and"}}) {
+    open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
+                     first, second));
+    EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
+  }
 }
 
 TEST_F(EditPage, ReadsLettersWithBlanks) {
@@ -719,6 +741,12 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
       "(e) Tj 6.56 0 Td (d) Tj ET");
   const auto row = need(texts->set({.new_text = "one"})).rows.at(0);
   EXPECT_NEAR(row.letters[1].x - row.letters[0].right, 1, 0.1);
+
+  // What the font lacks is a capital, as small as the others.
+  open("BT /K 10 Tf 20 300 Td (abba) Tj ET");
+  const auto capital = need(texts->set({.new_text = "abba cd"})).rows.at(0).drawn.back();
+  EXPECT_EQ(capital.text, U"D");
+  EXPECT_LT(capital.size, 8);
 
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
@@ -1321,6 +1349,13 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   for (const ShownRule& rule : rules)
     EXPECT_NEAR(rule.box.width(), texts->texts()[0].box.width + (rule.ground.empty() ? 0 : 4.5), 1);
 
+  // The colours of two cells belong to no words.
+  open(
+      "1 1 0 rg 18 297 49 12 re f 82 297 49 12 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj 64 0 "
+      "Td "
+      "(and there) Tj ET");
+  EXPECT_TRUE(texts->model().page.rules.empty());
+
   // With a gap for what hangs down.
   open(
       "BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 298 m 30 298 l 30 297.5 l 20 297.5 l h "
@@ -1338,6 +1373,11 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   const ShownRule& moved = texts->model().page.rules[0];
   EXPECT_NEAR(moved.box.width(), 27.8, 0.2);
   EXPECT_TRUE(is_inside(moved.box, texts->model().page.clips.at(moved.clip).box));
+
+  // Two letters have a line each.
+  open("BT /F 10 Tf 20 300 Td (Look x, y) Tj ET 44.5 298 m 49.4 298 l S 55 298 m 60 298 l S");
+  EXPECT_EQ(apply(ChangeText{key(), "Look x, y", {.new_text = "Please look x, y"}}), "");
+  EXPECT_EQ(texts->model().page.rules.size(), 2u);
 
   // The bar of a fraction is never shorter than its lower half, and no underline.
   open("BT /F 10 Tf 20 300 Td (x + y + z) Tj 0 -14 Td (y + z + x) Tj ET 20 295.6 m 61.7 295.6 l S");
@@ -1472,6 +1512,29 @@ std::string pages_with_subsets(std::string_view first, std::string_view second) 
   return pdf::small_pdf(objects);
 }
 
+TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
+  const std::string file(pdf::fonts::liberation_font_data({}).view());
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
+               ">>",
+               stream("BT /F 10 Tf 20 300 Td (Ll) Tj ET"),
+               "<< /Type /Font /Subtype /TrueType /BaseFont /Own /Encoding /WinAnsiEncoding "
+               "/FirstChar 0 /LastChar 255 /FontDescriptor 6 0 R /ToUnicode 8 0 R >>",
+               "<< /Type /FontDescriptor /FontName /Own /Flags 32 /FontFile2 7 0 R "
+               "/MissingWidth 500 >>",
+               stream(file), stream("1 beginbfchar <4c> <006c> endbfchar")}))
+          .wait());
+  read();
+  ASSERT_EQ(texts->texts().at(0).text, "ll");
+  const auto drawn = need(texts->set({.new_text = "ll"})).rows.at(0).drawn;
+  ASSERT_TRUE(drawn.at(0).shape && drawn.at(1).shape);
+  EXPECT_NE(drawn[0].shape->steps, drawn[1].shape->steps);
+}
+
 TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
   document = need(engine.open_bytes(pages_with_subsets("abc", "xyz")).wait());
   read();
@@ -1515,6 +1578,20 @@ TEST_F(EditPage, TheBackdropLacksOneCellOfARowThatIsDrawnAtOnce) {
   const Rect cell = texts->texts()[1].box;
   const auto shown = need(backdrop(engine, document.document, {key(), cell, {cell}}).wait());
   EXPECT_TRUE(std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; }));
+}
+
+TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
+  open("BT /F 10 Tf 20 300 Td (It was a bright cold day) Tj 30 -3 Td (others) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  const Rect box = texts->texts()[0].box;
+  const auto is_empty = [&](std::vector<content::marks::Point> others) {
+    const BackdropRequest request{
+        .page = key(), .area = box, .hidden = {box}, .others = std::move(others)};
+    const auto shown = need(backdrop(engine, document.document, request).wait());
+    return std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; });
+  };
+  EXPECT_TRUE(is_empty({}));
+  EXPECT_FALSE(is_empty(texts->beginnings_of_others(0)));
 }
 
 TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {

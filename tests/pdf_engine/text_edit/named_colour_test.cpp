@@ -31,9 +31,9 @@ TEST(NamedColours, LookAsTheirSpaceSays) {
     std::string fill;
     Colour colour;
   } cases[] = {
-      {"/Ink cs 1 scn", {0, 0, 0}},
+      {"/Ink cs 1 scn", {35, 31, 32}},
       {"/Ink cs 0 scn", {255, 255, 255}},
-      {"/Ink cs", {0, 0, 0}},
+      {"/Ink cs", {35, 31, 32}},
       {"/Spot cs 1 scn", {255, 0, 0}},
       {"/Spot cs 0.2 scn", {51, 51, 51}},
       {"/Sampled cs 1 scn", {0, 0, 255}},
@@ -41,7 +41,7 @@ TEST(NamedColours, LookAsTheirSpaceSays) {
       {"/Table cs 1 sc", {255, 128, 0}},
       {"/Profile cs 0 1 0 scn", {0, 255, 0}},
       {"/Lab cs 100 0 0 scn", {255, 255, 255}},
-      {"/DeviceCMYK cs 1 0 0 0 sc", {0, 255, 255}},
+      {"/DeviceCMYK cs 1 0 0 0 sc", {0, 174, 239}},
   };
   for (const auto& it : cases) {
     const std::string fill = with_look(file, resources, it.fill);
