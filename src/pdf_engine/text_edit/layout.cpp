@@ -49,6 +49,15 @@ bool has_doubtful_hyphen(std::u32string_view first, std::u32string_view second) 
 /// Gaps up to this, in sizes of the font, stand inside of formulas.
 constexpr double thin_gap = 0.19;
 
+/// A Latin letter or digit beside one of another script: a little white may part them.
+bool meet_two_scripts(const Word& a, const Word& b) {
+  constexpr char32_t first_other = 0x2e80;
+  if (a.text.empty() || b.text.empty()) return false;
+  const char32_t before = a.text.back(), next = b.text.front();
+  return u_isalnum(static_cast<UChar32>(before)) && u_isalnum(static_cast<UChar32>(next)) &&
+         (before < first_other) != (next < first_other);
+}
+
 class Flow {
  public:
   /// Ways to set rows.
@@ -332,7 +341,7 @@ class Flow {
   void take_carried(Row& row) {
     adapt_gaps(carried_, row.words, row.ends_early);
     if (!row.words.empty()) {
-      row.words.front().gap = usual_gap(row, row.words.front(), carried_.back());
+      row.words.front().gap = usual_gap(row, row.words.front(), carried_.back(), &carried_.back());
       join_word(carried_.back(), row);
     }
     for (Word& word : carried_) word.is_new = true;  // on this row
@@ -393,7 +402,8 @@ class Flow {
       double used = 0;
       for (size_t k = first; k < row.words.size(); ++k)
         used += row.words[k].width + (k == first ? 0 : row.words[k].gap);
-      double gap = usual_gap(row, next.words.front(), next.words.front());
+      double gap = usual_gap(row, next.words.front(), next.words.front(),
+                             row.words.empty() ? nullptr : &row.words.back());
       double needed = next.words.front().width;
       for (size_t k = 1; k < next.words.size() && follows_closely(next.words[k]); ++k)
         needed += next.words[k].gap + next.words[k].width;
@@ -502,8 +512,16 @@ class Flow {
   }
 
   /// In front of a word.
-  double usual_gap(const Row& row, const Word& word, const Word& neighbour) const {
+  double usual_gap(const Row& row, const Word& word, const Word& neighbour,
+                   const Word* before = nullptr) const {
     std::vector<double> gaps, thin;
+    if (word.joined && before && meet_two_scripts(*before, word)) {
+      for (const Row& other : rows_)
+        for (size_t i = 1; i < other.words.size(); ++i)
+          if (other.words[i].joined && meet_two_scripts(other.words[i - 1], other.words[i]))
+            gaps.push_back(other.words[i].gap);
+      return median(gaps, 0);
+    }
     for (size_t i = 1; i < row.words.size(); ++i)
       if (const double gap = row.words[i].gap;
           !row.words[i].tab && row.words[i].joined == word.joined)
@@ -670,7 +688,13 @@ class Flow {
         words += row.words[i].gap - stretch_of(row.words[i]), gaps += stretch_of(row.words[i]);
     }
     // Lines that fill the column go on doing so, and some that are too long for it.
-    const bool is_long = row.index != nothing && row.right > setting_.right + 0.25 * setting_.size;
+    // The empty half of an East Asian comma may hang out, but no letter.
+    const Word& last = row.words.back();
+    const bool is_letter =
+        last.joined &&
+        u_isUAlphabetic(static_cast<UChar32>(last.text.empty() ? 0 : last.text.back()));
+    const bool is_long =
+        row.index != nothing && !is_letter && row.right > setting_.right + 0.25 * setting_.size;
     const double column = (is_long ? row.right : setting_.right) - left;
     // A line by itself may have grown beyond its column.
     constexpr double closest = 0.4;

@@ -872,8 +872,10 @@ Row& RowBuilder::open_row(size_t line) {
 }
 
 void RowBuilder::remember_gap(size_t glyph, size_t line) {
+  // A blank that was typed between two East Asian letters parts them.
+  const bool has_blank = last_ == 0;
   for (const Word& word : old_words_[line])
-    if (word.letters.front().glyph == glyph)
+    if (word.letters.front().glyph == glyph && !(word.joined && has_blank))
       gap_ = word.gap, tab_ = word.tab, leader_ = word.leader, left_ = word.left,
       column_end_ = word.column_end, in_column_ = word.in_column,
       touches_ = word.joined && word.gap == 0, bound_ = word.bound;

@@ -965,6 +965,10 @@ TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
   ASSERT_EQ(changed.size(), 4u);
   EXPECT_EQ(changed[0], "20 100 一丁丂七丄的的，丅丆");
   EXPECT_THAT(changed[1], ::testing::StartsWith("20 112 万丈三"));
+  // Blanks that are typed around a word stay.
+  wish.new_text = std::string(texts->texts()[0].text).insert(15, " a ");
+  const auto row = need(texts->set(wish)).rows[0];
+  EXPECT_GT(row.letters[6].x, row.letters[5].right + 1.5);
 }
 
 TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
