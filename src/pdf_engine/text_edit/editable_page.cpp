@@ -314,11 +314,12 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
   for (const SetText::Moved& moved : set.attached) {
     if (moved.old && moved.old->kind == Attached::Kind::Link) continue;
     Colour colour = wish.colour.value_or(text.colour);
-    const std::string ground = moved.old ? model_.page.rules[moved.old->index].ground : "";
-    if (!ground.empty())
-      colour = seen_colour(ground);
+    const ShownRule old = moved.old ? model_.page.rules[moved.old->index] : ShownRule();
+    if (!old.ground.empty())
+      colour = seen_colour(old.ground);
     else if (moved.old && !wish.colour)
-      colour = colour_of(*moved.old->letters.begin());
+      colour =
+          old.colour.empty() ? colour_of(*moved.old->letters.begin()) : seen_colour(old.colour);
     for (const pdf::Rect& box : moved.places)
       setting.rules.push_back({to_shown(content::bounds(place, box)), colour});
   }

@@ -310,7 +310,8 @@ std::string with_look(const pdf::Reader& reader, const pdf::Dictionary& resource
   using content::lexer::Token;
   if (!fill.starts_with('/')) return fill;
   const auto tokens = content::lexer::tokenize(fill);
-  if (!tokens || tokens->size() < 2 || (*tokens)[1].text != "cs") return fill;
+  if (!tokens || tokens->size() < 2 || ((*tokens)[1].text != "cs" && (*tokens)[1].text != "CS"))
+    return fill;
   Numbers values;
   for (const Token& token : std::span(*tokens).subspan(2)) {
     if (token.kind == Token::Kind::Name) return fill;

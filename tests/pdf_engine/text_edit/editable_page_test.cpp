@@ -1421,6 +1421,13 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_TRUE(texts->underlining(0).rules.empty());
 }
 
+TEST_F(EditPage, LinesKeepTheirColour) {
+  open("BT /F 10 Tf 20 300 Td (It was) Tj ET q 0 0 1 RG 20 298 m 50 298 l S Q");
+  const auto rules = need(texts->set({.new_text = "It was it"})).rules;
+  ASSERT_EQ(rules.size(), 1u);
+  EXPECT_EQ(rules[0].colour, (Colour{0, 0, 255}));
+}
+
 TEST_F(EditPage, HighlightsGoWithTheirText) {
   using namespace content::marks;
   // Both pages show the same.
