@@ -116,6 +116,9 @@ class Page {
             (with_tables || !(lines_[i].has_cells || lines_[i - 1].has_cells)))
           gaps[size_class(i)].push_back(gap);
       for (auto& [size, values] : gaps) {
+        // A title's author and date have no others to compare with.
+        constexpr size_t fewest = 3;
+        if (values.size() < fewest) continue;
         const float usual = share(std::move(values), 0.5f);
         auto& known = usual_gaps_.try_emplace(size, usual).first->second;
         known = std::min(known, usual);
