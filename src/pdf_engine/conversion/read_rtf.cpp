@@ -382,6 +382,7 @@ class RtfReader {
     field_is_number_ = in_frame_ && (name == "PAGE" || name == "NUMPAGES");
     if (field_is_number_)
       push_run(paragraph_, std::string(1, name == "PAGE" ? page_number : page_count));
+    add(button_text(code));
     if (name != "HYPERLINK") return;
     const size_t start = code.find('"');
     code.remove_prefix(start == code.npos ? std::min<size_t>(10, code.size()) : start + 1);

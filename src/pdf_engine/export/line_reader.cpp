@@ -138,16 +138,11 @@ void take_out_blanks_behind_signs(std::vector<Letter>& letters) {
 }
 
 /// Fonts without a bold look get one from a line around their letters.
-bool is_drawn_bold(FPDF_PAGEOBJECT object, const Letter& style) {
+bool is_drawn_bold(FPDF_PAGEOBJECT object, uint32_t color) {
   unsigned red = 0, green = 0, blue = 0, alpha = 0;
-  float width = 0;
-  if (pdfium.FPDFTextObj_GetTextRenderMode(object) != FPDF_TEXTRENDERMODE_FILL_STROKE ||
-      !pdfium.FPDFPageObj_GetStrokeColor(object, &red, &green, &blue, &alpha) ||
-      !pdfium.FPDFPageObj_GetStrokeWidth(object, &width))
-    return false;
-  constexpr float least = 0.015f;
-  return ((red & 255) << 16 | (green & 255) << 8 | (blue & 255)) == style.color &&
-         width > least * style.size;
+  return pdfium.FPDFTextObj_GetTextRenderMode(object) == FPDF_TEXTRENDERMODE_FILL_STROKE &&
+         pdfium.FPDFPageObj_GetStrokeColor(object, &red, &green, &blue, &alpha) &&
+         ((red & 255) << 16 | (green & 255) << 8 | (blue & 255)) == color;
 }
 
 void add_missing_blanks(std::vector<Letter>& letters) {
@@ -384,7 +379,7 @@ void LineReader::read_style(int index, FPDF_PAGEOBJECT object) {
     }
     const FPDF_TEXT_RENDERMODE mode = pdfium.FPDFTextObj_GetTextRenderMode(object);
     style_.hidden = mode == FPDF_TEXTRENDERMODE_INVISIBLE;
-    style_.bold = is_drawn_bold(object, style_);
+    style_.bold = is_drawn_bold(object, style_.color);
     // Such as "DRAFT" from corner to corner.
     constexpr float steepest = 0.05f;
     const float along = std::abs(matrix.a * transform_.a + matrix.b * transform_.c);

@@ -202,27 +202,38 @@ struct Place {
   double scale, x, y;
 };
 
-/// What must stand between the letters so that a text is as wide in another font as on the page, in
-/// points. 0 for fonts whose widths we don't know.
-double spacing(const TextItem& item, const OfficeFont& office) {
-  if (!office.common) return 0;
+/// What makes a text as wide in another font as it is on the page.
+struct Fit {
+  double size;       ///< of the font, in points
+  double apart = 0;  ///< between the letters
+};
+
+Fit fit(const TextItem& item, const OfficeFont& office) {
   const Letter& letter = *item.first;
+  const double size = letter.size;
+  if (!office.common) return {size};  // its widths are unknown here
   const auto font = fonts::AppearanceFont::embedded(
       {.bold = letter.bold, .italic = letter.italic, .generic = *office.common});
-  const size_t count = engine::to_utf16(item.text).size();
-  const double width = item.right - item.left;
-  const double each =
-      (width - font.text_width(item.text, letter.size)) / static_cast<double>(count);
-  return font.can_show(item.text) && std::abs(each) < 0.15 * letter.size ? each : 0;
+  if (!font.can_show(item.text)) return {size};
+  constexpr double widest = 0.15, narrowest = 0.05, smallest = 0.6;
+  const auto count = static_cast<double>(engine::to_utf16(item.text).size());
+  const double width = item.right - item.left, own = font.text_width(item.text, letter.size);
+  const double apart = (width - own) / count;
+  if (apart > widest * size) return {size};
+  if (apart > -narrowest * size) return {size, apart};
+  // In place of a narrow font, smaller letters are easier to read than crowded ones.
+  const double part = width / (own - narrowest * size * count);
+  return part < smallest ? Fit{size} : Fit{part * size, -narrowest * part * size};
 }
 
 std::string text_box(const TextItem& item, const OfficeFont& office, int id, const Place& place) {
   const Letter& letter = *item.first;
-  const double size = letter.size, s = place.scale, width = item.right - item.left;
+  const auto [size, spacing] = fit(item, office);
+  const double s = place.scale, width = item.right - item.left;
   // Office programs leave some room behind the text.
   const double box = width * 1.15 + size, left = item.leftwards ? item.right - box : item.left;
   const std::string font = escaped(office.family);
-  const auto apart = std::llround(100 * s * spacing(item, office));
+  const auto apart = std::llround(100 * s * spacing);
   const std::string color = fmt::format("{:06X}", letter.color);
   const std::string ink =
       letter.opacity < 1 ? fmt::format("<a:srgbClr val=\"{}\"><a:alpha val=\"{}\"/></a:srgbClr>",

@@ -82,6 +82,7 @@ TEST(Conversion, ReadsRichText) {
            {R"({\rtf1 a{\footnote\b n\par}b\par})", "a¹b === ¹ <b>n</b>"},
            {R"({\rtf1 a{\footnote n)", "a¹ === ¹ n"},
            {R"({\rtf1 a{\deleted b}{\v c}d})", "ad"},
+           {R"({\rtf1 Dear {\field{\*\fldinst MACROBUTTON None Your name}},})", "Dear Your name,"},
            {R"({\rtf1 a{\shp{\*\shpinst\shpleft9{\sp{\sn x}{\sv 2}}{\shptxt box\par}}}b\par c})",
             "ab box c"},
        })

@@ -39,6 +39,15 @@ TEST(Paragraphs, FlowOverLinesAndEndWhereTheirWriterEndedThem) {
                   "John Smith", "1. An item"));
 }
 
+TEST(Paragraphs, TellTheAuthorFromTheDateBelow) {
+  EXPECT_THAT(
+      paragraphs({{line_at(50, 20, "Ann Author", 14), line_at(50, 48, "May 2024", 14),
+                   line_at(50, 90, "These lines go on as long as"),
+                   line_at(50, 102, "there is room, and then they"), line_at(50, 114, "end.")}}),
+      ElementsAre("##Ann Author", "##May 2024",
+                  "These lines go on as long as there is room, and then they end."));
+}
+
 TEST(Paragraphs, AreNoHeadingsBetweenListingsInSmallPrint) {
   std::vector<TextLine> lines{
       line_at(50, 20, "Sorting", 16),
