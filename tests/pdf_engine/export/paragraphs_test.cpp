@@ -48,6 +48,14 @@ TEST(Paragraphs, TellTheAuthorFromTheDateBelow) {
                   "These lines go on as long as there is room, and then they end."));
 }
 
+TEST(Paragraphs, GoOnBehindALineOfFewStretchedWords) {
+  EXPECT_THAT(paragraphs({{line_at(50, 40, "They should therefore give much better"),
+                           line_at(50, 52, "results       in       real       use."),
+                           line_at(50, 64, "Trying it there tells you much more of"),
+                           line_at(50, 76, "them than numbers do.")}}),
+              testing::SizeIs(1));
+}
+
 TEST(Paragraphs, AreNoHeadingsBetweenListingsInSmallPrint) {
   std::vector<TextLine> lines{
       line_at(50, 20, "Sorting", 16),
