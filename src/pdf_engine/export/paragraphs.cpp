@@ -156,7 +156,8 @@ class Page {
     const float gap = gap_before(i);
     const auto usual = usual_gaps_.find(size_class(i));
     const float most = usual == usual_gaps_.end() ? 0 : usual->second + 0.1f;
-    return gap > -0.5f && gap < std::max(0.6f, std::min(most, 1.6f));
+    const float least = levels_[i] > 0 ? 0.8f : 0.6f;  // titles have more room
+    return gap > -0.5f && gap < std::max(least, std::min(most, 1.6f));
   }
 
   /// The next word would have stood on the same line, had the text gone on.
@@ -311,7 +312,8 @@ PackedLine PackedLine::of(const TextLine& line) {
     was_blank = blank;
     add_character(packed.runs.back().text, letter.code);
   }
-  packed.is_even = narrowest > 0.7f * widest;
+  constexpr int fewest = 4;
+  packed.is_even = words >= fewest && narrowest > 0.7f * widest;
   return packed;
 }
 
