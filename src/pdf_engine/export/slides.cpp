@@ -152,7 +152,11 @@ OfficeFont find_font(const PageFont& font) {
   // any: the text would run into its neighbours.
   if (begins("nimbus", "lm", "texgyre") || (lower.back() >= '0' && lower.back() <= '9') ||
       !is_widespread(whole)) {
-    auto look = fonts::generic_look({.base_name = std::string(name), .flags = font.flags}).generic;
+    // Some printer drivers have neither names nor true flags for their fonts.
+    const bool has_flags = !begins("cidfont+");
+    auto look =
+        fonts::generic_look({.base_name = std::string(name), .flags = has_flags ? font.flags : 0})
+            .generic;
     if (begins("nimbusrom", "cmmi", "cmsy", "cmex")) look = fonts::GenericClass::Serif;
     if (begins("nimbusmon", "lmmono")) look = fonts::GenericClass::Monospace;
     return common_font(look);
