@@ -133,11 +133,35 @@ bool is_widespread(std::string_view name) {
          fonts::SystemFont::named(name, fonts::classify_font_name(name));
 }
 
+/// Of the fonts without a name, as TeX draws them: whether their letters are as wide beside each
+/// other as those of Times, or as those of Arial.
+fonts::GenericClass look_of_nameless(const PageContent& page) {
+  std::map<char32_t, const Letter*> letters;
+  for (const TextLine& line : page.lines)
+    for (const Letter& letter : line.letters)
+      if (page.fonts[letter.font].name.empty() && letter.code >= 'a' && letter.code <= 'z')
+        letters.try_emplace(letter.code, &letter);
+  const auto difference = [&](fonts::GenericClass look) {
+    const auto font = fonts::AppearanceFont::embedded({.generic = look});
+    double own = 0, both = 0, others = 0;
+    for (const auto& [code, letter] : letters) {
+      const double width = letter->width / letter->size;
+      const double other = font.text_width(std::string(1, static_cast<char>(code)), 1);
+      own += width * width, both += width * other, others += other * other;
+    }
+    return own - both * both / others;  // with both as large as each other
+  };
+  constexpr size_t fewest = 8;
+  const bool is_like_times = letters.size() >= fewest && difference(fonts::GenericClass::Serif) <
+                                                             difference(fonts::GenericClass::Sans);
+  return is_like_times ? fonts::GenericClass::Serif : fonts::GenericClass::Sans;
+}
+
 OfficeFont find_font(const PageFont& font) {
   std::string_view name = font.name;
   if (name.size() > 7 && name[6] == '+') name.remove_prefix(7);
   const std::string_view whole = name;
-  name = name.substr(0, name.find_first_of(",-"));
+  name = name.substr(0, name.find_first_of(",-~"));
   const std::string lower = foundation::lower_case(name);
   const auto begins = [&](auto... starts) { return (lower.starts_with(starts) || ...); };
   if (lower.empty() || (lower.contains("helvetica") && !lower.contains("neue")) ||
@@ -288,7 +312,7 @@ Result<void, std::string> SlideWriter::add(const DrawnPage& page) {
   if (text_ == DrawText::OnlyTurned) {
     int id = 3;
     for (const TextItem& item : items_of(content))
-      xml += text_box(item, office_font(content.fonts[item.first->font]), id++, place);
+      xml += text_box(item, office_font(content, *item.first), id++, place);
   }
   xml += "</p:spTree></p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr></p:sld>";
 
@@ -301,9 +325,11 @@ Result<void, std::string> SlideWriter::add(const DrawnPage& page) {
   return {};
 }
 
-const OfficeFont& SlideWriter::office_font(const PageFont& font) {
+const OfficeFont& SlideWriter::office_font(const PageContent& page, const Letter& letter) {
+  const PageFont& font = page.fonts[letter.font];
   const auto [known, is_new] = fonts_.try_emplace(font.name);
-  if (is_new) known->second = find_font(font);
+  if (is_new)
+    known->second = font.name.empty() ? common_font(look_of_nameless(page)) : find_font(font);
   return known->second;
 }
 

@@ -27,7 +27,7 @@ class SlideWriter {
  private:
   void add_frame(std::string_view title);
 
-  const OfficeFont& office_font(const PageFont& font);
+  const OfficeFont& office_font(const PageContent& page, const Letter& letter);
 
   DrawText text_;
   std::map<std::string, OfficeFont> fonts_;  ///< by their names in the document
