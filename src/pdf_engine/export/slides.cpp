@@ -157,6 +157,15 @@ fonts::GenericClass look_of_nameless(const PageContent& page) {
   return is_like_times ? fonts::GenericClass::Serif : fonts::GenericClass::Sans;
 }
 
+/// Or Japanese and Korean ones.
+bool has_chinese_letters(const PageContent& page, uint16_t font) {
+  return std::ranges::any_of(page.lines, [&](const TextLine& line) {
+    return std::ranges::any_of(line.letters, [&](const Letter& it) {
+      return it.font == font && it.code >= 0x2e80 && it.code < 0xfb00;
+    });
+  });
+}
+
 OfficeFont find_font(const PageFont& font) {
   std::string_view name = font.name;
   if (name.size() > 7 && name[6] == '+') name.remove_prefix(7);
@@ -326,10 +335,13 @@ Result<void, std::string> SlideWriter::add(const DrawnPage& page) {
 }
 
 const OfficeFont& SlideWriter::office_font(const PageContent& page, const Letter& letter) {
-  const PageFont& font = page.fonts[letter.font];
+  PageFont font = page.fonts[letter.font];
   const auto [known, is_new] = fonts_.try_emplace(font.name);
-  if (is_new)
-    known->second = font.name.empty() ? common_font(look_of_nameless(page)) : find_font(font);
+  if (!is_new) return known->second;
+  // Chinese characters are all as wide as each other, which makes no typewriter's font.
+  constexpr int fixed_pitch = 1;
+  if (has_chinese_letters(page, letter.font)) font.flags &= ~fixed_pitch;
+  known->second = font.name.empty() ? common_font(look_of_nameless(page)) : find_font(font);
   return known->second;
 }
 
