@@ -13,23 +13,6 @@ namespace pdf_editor::engine {
 
 namespace {
 
-/// What people type who have no key for one of these, in small letters.
-std::u32string_view as_two_letters(char32_t code) {
-  switch (code) {
-    case U'\u00df':
-    case U'\u1e9e':
-      return U"ss";
-    case U'\u0152':
-    case U'\u0153':
-      return U"oe";
-    case U'\u00c6':
-    case U'\u00e6':
-      return U"ae";
-    default:
-      return {};
-  }
-}
-
 /// Letters to compare, and where each comes from. White space is one blank, however much there is.
 struct Letters {
   std::u32string text;
