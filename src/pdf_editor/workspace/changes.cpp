@@ -1,12 +1,36 @@
 #include <algorithm>
+#include <unordered_map>
 
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/workspace/workspace.h"
+#include "pdf_engine/content/marks/list.h"
 
 namespace pdf_editor::workspace {
 
 using namespace framework;
+using content::marks::MarkEntry;
 using engine::InsertPosition;
+
+namespace {
+
+/// The first mark that only one of the lists has, or has so.
+const MarkEntry* changed_mark(const std::vector<MarkEntry>& before,
+                              const std::vector<MarkEntry>& after) {
+  auto missing = [](const std::vector<MarkEntry>& from,
+                    const std::vector<MarkEntry>& in) -> const MarkEntry* {
+    auto found = std::ranges::find_if(from, [&](const MarkEntry& it) {
+      return !it.hidden && std::ranges::none_of(in, [&](const MarkEntry& other) {
+        return other.id == it.id && other.box == it.box && other.colour == it.colour &&
+               other.text == it.text && other.modified == it.modified;
+      });
+    });
+    return found == from.end() ? nullptr : &*found;
+  };
+  const MarkEntry* mark = missing(after, before);
+  return mark ? mark : missing(before, after);
+}
+
+}  // namespace
 
 void Workspace::apply(const Tab& tab, engine::DocumentEdit edit) {
   spawn(document::change(tab.document, std::move(edit), window())).detach();
@@ -16,6 +40,51 @@ engine::PageIds Workspace::command_pages(const Tab& tab) {
   if (const auto& tool = tab.host->tool())
     if (auto pages = tool->command_pages()) return *pages;
   return tab.sidebar->command_pages();
+}
+
+/// What it changes may lie out of sight: without a look at it nothing seems to happen.
+Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
+  if (!co_await document->finish_typing()) co_return;
+  const engine::PageTable before = document->pages();
+  auto old_marks =
+      content::marks::marks_before_step(document->engine(), document->engine_id(), undo);
+  if (!co_await (undo ? document::undo(document) : document::redo(document))) co_return;
+
+  std::unordered_map<uint64_t, uint64_t> revisions;
+  for (const engine::PageEntry& it : *before) revisions[it.key.id] = it.key.revision;
+  const engine::PageTable table = document->pages();
+  const auto& pages = *table;
+  std::vector<size_t> changed;
+  for (size_t i = 0; i < pages.size(); ++i) {
+    auto old = revisions.find(pages[i].key.id);
+    if (old == revisions.end() || old->second != pages[i].key.revision) changed.push_back(i);
+  }
+  if (changed.empty()) co_return;
+  std::optional<engine::Rect> place;
+  if (changed.size() == 1) {
+    const auto old = co_await std::move(old_marks);
+    const auto now =
+        co_await content::marks::marks_of(document->engine(), document->engine_id(),
+                                          engine::PageSelector(pages[changed.front()].key));
+    const MarkEntry* mark = old && now ? changed_mark(*old, *now) : nullptr;
+    if (mark) place = mark->box;
+  }
+
+  const Tab* tab = find_tab(document.id());
+  const bool has_gone_on = document->pages() != table;
+  if (!tab || has_gone_on || (tab->host->tool() && tab->host->tool()->instead_of_pages()))
+    co_return;
+  const auto is_in_sight = [&](size_t page) {
+    const engine::Rect all{0, 0, pages[page].width, pages[page].height};
+    return tab->viewer->view_bounds().intersects(
+        tab->viewer->window_bounds(page, place.value_or(all)));
+  };
+  if (std::ranges::any_of(changed, is_in_sight)) co_return;
+  tab->viewer.update([&](viewer::PdfViewer& it) {
+    if (!place) return it.scroll_to_page(changed.front());
+    it.reveal(changed.front(), *place);
+    it.flash(pages[changed.front()].key.id, {*place});
+  });
 }
 
 void Workspace::insert_blank_page(const Tab& tab) {

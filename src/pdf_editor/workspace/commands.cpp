@@ -178,12 +178,12 @@ void Workspace::with_document_commands(Container& root, const Tab& tab) {
     });
   else if (state.undo || tab.host->is_editing())
     root.on_action<pdf::Undo>(
-        on_tab([this](const Tab& it) { spawn(document::undo(it.document)).detach(); }));
+        on_tab([this](const Tab& it) { spawn(take_step(it.document, true)).detach(); }));
   if (tool && tool->has_step(Step::Redo))
     root.on_action<pdf::Redo>(in_tool(Step::Redo));
   else if (state.redo)
     root.on_action<pdf::Redo>(
-        on_tab([this](const Tab& it) { spawn(document::redo(it.document)).detach(); }));
+        on_tab([this](const Tab& it) { spawn(take_step(it.document, false)).detach(); }));
   else if (tab.host->has_undone())
     root.on_action<pdf::Redo>([host = tab.host.weak()](const pdf::Redo&, Window& window) {
       host.update([&](tool::ToolHost& it) { it.redo_typing(window); });

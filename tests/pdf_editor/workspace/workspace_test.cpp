@@ -156,6 +156,31 @@ TEST_F(WorkspaceTest, PastesOnThePageThatWasChosen) {
   EXPECT_EQ(marks()[1].position, 2u);
 }
 
+TEST_F(WorkspaceTest, ShowsWhatUndoAndRedoChangeOutOfSight) {
+  open({file("report.pdf")});
+  const DocumentPtr document = view->active_tab()->document;
+  const auto viewer = view->active_tab()->viewer;
+  const auto draw = [&](size_t page, engine::Rect box) {
+    const uint64_t id = (*document->pages())[page].key.id;
+    auto done = document.update([&](document::Document& it) {
+      return it.apply(content::AddMarks{{{id, content::marks::Rectangle{box}}}});
+    });
+    wait();
+  };
+  viewer.update([](viewer::PdfViewer& it) { it.set_zoom(4); });
+  draw(1, {20, 10, 40, 40});
+  draw(1, {20, 340, 40, 40});
+  for (const auto& [key, y] : {std::pair{"ctrl-z", 340.f}, {"ctrl-z", 10.f}, {"ctrl-y", 10.f}}) {
+    viewer.update([](viewer::PdfViewer& it) { it.scroll_to_page(3); });
+    desktop.settle();
+    press(key);
+    const auto is_in_sight = [&] {
+      return viewer->view_bounds().contains(viewer->window_bounds(1, {20, y, 40, 40}).center());
+    };
+    desktop.wait_until(is_in_sight);
+  }
+}
+
 TEST_F(WorkspaceTest, EveryChangeLandsInItsOwnFile) {
   fs::path first = file("first.pdf"), second = file("second.pdf");
   open({first, second});
