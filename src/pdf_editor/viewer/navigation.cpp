@@ -184,8 +184,11 @@ void PdfViewer::set_zoom_mode(ZoomMode mode) {
   it.zoom_mode = mode;
   const Size view = it.layout.view();
   const Point top{view.width / 2, 0}, middle{view.width / 2, view.height / 2};
+  const size_t page = it.current_page;
   if (auto fitting = it.fitting_zoom(mode, view))
     it.set_zoom(*fitting, mode == ZoomMode::ActualSize ? middle : top, ZoomStep::Single);
+  // All of it, not its end and half of the next one.
+  if (mode == ZoomMode::FitPage) scroll_to_page(page);
   it.changed();
 }
 

@@ -130,8 +130,12 @@ TEST(PdfViewer, FitsThePageWhileTheWindowChanges) {
   open.window->resize({660, 600});
   EXPECT_FLOAT_EQ(open.viewer->zoom(), 1);
   EXPECT_EQ(open.viewer->current_page(), 3);
-  open.update([](PdfViewer& it) { it.set_zoom_mode(ZoomMode::FitPage); });
+  open.update([](PdfViewer& it) {
+    it.scroll_to_page(3, Point{0, 300});
+    it.set_zoom_mode(ZoomMode::FitPage);
+  });
   EXPECT_FLOAT_EQ(open.viewer->zoom(), 552.0f / 612);
+  EXPECT_GE(open.window->bounds("page-4").top(), 0);
   open.update([](PdfViewer& it) { it.set_zoom(2); });
   open.window->resize({800, 800});
   EXPECT_FLOAT_EQ(open.viewer->zoom(), 2);
