@@ -364,9 +364,7 @@ void MarkLayer::add_commands(Container& around) {
   if (mark && !editor_) {
     around.on_action<::pdf::DeleteMark>(listener([this] { delete_selected(); }));
     if (!viewer_->has_selection())
-      around.on_action<::pdf::Copy>(listener([this] {
-        if (const MarkEntry* it = selected()) copy(*it);
-      }));
+      around.on_action<::pdf::Copy>(listener([this] { copy_selected(); }));
   }
   around.on_action<::pdf::Paste>(listener([this](const ::pdf::Paste&, Window& window) {
     // The pages may have moved on below the pointer.

@@ -107,6 +107,13 @@ TEST_F(WorkspaceTest, CommentsAreListedShownAndDeleted) {
   window.click("note-0");
   window.press("down");
   EXPECT_EQ(chosen_page(), 1u) << "the key goes on in the list";
+  press("ctrl-c ctrl-v");
+  desktop.wait_until([&] { return window.has("note-3"); });
+  EXPECT_EQ(window.text("note-2"), "Note Page 2 Second") << "it can be copied there, too";
+  press("ctrl-z");
+  desktop.wait_until([&] { return !window.has("note-3"); });
+  window.click("note-0");
+  window.press("down");
   window.press("delete");
   EXPECT_FALSE(viewer->selected_mark()) << "its frame goes at once";
   desktop.wait_until([&] { return !window.has("note-2"); });
