@@ -218,7 +218,9 @@ void MarkLayer::drag(PagePoint to, Window&) {
   it.moved |= distance >= least_move;
   if (it.kind == Gesture::Kind::Stroke) {
     const Place last = it.points.back();
-    if (std::hypot(it.to.x - last.x, it.to.y - last.y) >= 1) it.points.push_back(it.to);
+    // A pixel is enough where the page is enlarged: small strokes would lose their curves.
+    const float step = std::min(1 / std::max(viewer_->zoom(), 0.05f), 1.f);
+    if (std::hypot(it.to.x - last.x, it.to.y - last.y) >= step) it.points.push_back(it.to);
   }
   notify();
 }
