@@ -16,13 +16,14 @@ namespace {
 /// The first mark that only one of the lists has, or has so.
 const MarkEntry* changed_mark(const std::vector<MarkEntry>& before,
                               const std::vector<MarkEntry>& after) {
-  auto missing = [](const std::vector<MarkEntry>& from,
-                    const std::vector<MarkEntry>& in) -> const MarkEntry* {
-    auto found = std::ranges::find_if(from, [&](const MarkEntry& it) {
-      return !it.hidden && std::ranges::none_of(in, [&](const MarkEntry& other) {
-        return other.id == it.id && other.box == it.box && other.colour == it.colour &&
-               other.text == it.text && other.modified == it.modified;
-      });
+  const auto missing = [](const std::vector<MarkEntry>& from, const std::vector<MarkEntry>& in) {
+    std::unordered_map<uint32_t, const MarkEntry*> others;
+    for (const MarkEntry& it : in) others[it.id.object] = &it;
+    const auto found = std::ranges::find_if(from, [&](const MarkEntry& it) {
+      const auto other = others.find(it.id.object);
+      return !it.hidden && (other == others.end() || other->second->box != it.box ||
+                            other->second->colour != it.colour || other->second->text != it.text ||
+                            other->second->modified != it.modified);
     });
     return found == from.end() ? nullptr : &*found;
   };
