@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 #include "pdf_editor/document/change.h"
@@ -31,6 +32,27 @@ const MarkEntry* changed_mark(const std::vector<MarkEntry>& before,
   return mark ? mark : missing(before, after);
 }
 
+/// What stands between the letters that both texts begin and end with.
+std::optional<engine::Rect> changed_letters(const engine::PageText& before,
+                                            const engine::PageText& after) {
+  const auto is_same = [](const engine::CharBox& a, const engine::CharBox& b) {
+    return a.codepoint == b.codepoint && std::abs(a.box.x - b.box.x) < 0.5f &&
+           std::abs(a.box.y - b.box.y) < 0.5f;
+  };
+  const auto [old_from, new_from] = std::ranges::mismatch(before.chars, after.chars, is_same);
+  const auto [old_to, new_to] =
+      std::mismatch(before.chars.rbegin(), std::make_reverse_iterator(old_from),
+                    after.chars.rbegin(), std::make_reverse_iterator(new_from), is_same);
+  std::optional<engine::Rect> area;
+  const auto add = [&](auto from, auto to) {
+    for (; from != to; ++from)
+      if (from->box.width > 0) area = area ? engine::united(*area, from->box) : from->box;
+  };
+  add(new_from, new_to.base());
+  if (!area) add(old_from, old_to.base());
+  return area;
+}
+
 }  // namespace
 
 void Workspace::apply(const Tab& tab, engine::DocumentEdit edit) {
@@ -49,6 +71,8 @@ Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
   const engine::PageTable before = document->pages();
   auto old_marks =
       content::marks::marks_before_step(document->engine(), document->engine_id(), undo);
+  const Tab* shown = find_tab(document.id());
+  const auto old_text = shown ? shown->viewer->page_text(shown->viewer->current_page()) : nullptr;
   if (!co_await (undo ? document::undo(document) : document::redo(document))) co_return;
 
   std::unordered_map<uint64_t, uint64_t> revisions;
@@ -69,6 +93,11 @@ Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
                                           engine::PageSelector(pages[changed.front()].key));
     const MarkEntry* mark = old && now ? changed_mark(*old, *now) : nullptr;
     if (mark) place = mark->box;
+    if (!place && old_text && old_text->page.id == pages[changed.front()].key.id) {
+      const auto text = co_await document->engine().page_text(
+          document->engine_id(), pages[changed.front()].key, engine::PageLetters::Seen);
+      if (text) place = changed_letters(*old_text, *text);
+    }
   }
 
   const Tab* tab = find_tab(document.id());

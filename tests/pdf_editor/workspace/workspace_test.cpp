@@ -7,6 +7,7 @@
 #include "pdf_editor/workspace/toolbar.h"
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
+#include "pdf_engine/redaction/redact.h"
 #include "pdf_engine/signatures/sign_pdf.h"
 #include "pdf_engine/small_pdf.h"
 #include "support/test_files.h"
@@ -167,25 +168,28 @@ TEST_F(WorkspaceTest, ShowsWhatUndoAndRedoChangeOutOfSight) {
   open({file("report.pdf")});
   const DocumentPtr document = view->active_tab()->document;
   const auto viewer = view->active_tab()->viewer;
-  const auto draw = [&](size_t page, engine::Rect box) {
-    const uint64_t id = (*document->pages())[page].key.id;
-    auto done = document.update([&](document::Document& it) {
-      return it.apply(content::AddMarks{{{id, content::marks::Rectangle{box}}}});
-    });
+  const uint64_t page = (*document->pages())[2].key.id;
+  const auto apply = [&](engine::DocumentEdit edit) {
+    auto done = document.update([&](document::Document& it) { return it.apply(edit); });
     wait();
   };
-  viewer.update([](viewer::PdfViewer& it) { it.set_zoom(4); });
-  draw(1, {20, 10, 40, 40});
-  draw(1, {20, 340, 40, 40});
-  for (const auto& [key, y] : {std::pair{"ctrl-z", 340.f}, {"ctrl-z", 10.f}, {"ctrl-y", 10.f}}) {
-    viewer.update([](viewer::PdfViewer& it) { it.scroll_to_page(3); });
-    desktop.settle();
+  const auto press_away_from = [&](std::string_view key, size_t shown, Point place, float y) {
+    viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(shown, place); });
+    desktop.wait_until([&] { return viewer->page_text(shown) != nullptr; });
     press(key);
-    const auto is_in_sight = [&] {
-      return viewer->view_bounds().contains(viewer->window_bounds(1, {20, y, 40, 40}).center());
-    };
-    desktop.wait_until(is_in_sight);
-  }
+    desktop.wait_until([&] {
+      return viewer->view_bounds().contains(viewer->window_bounds(2, {60, y, 40, 40}).center());
+    });
+  };
+  viewer.update([](viewer::PdfViewer& it) { it.set_zoom(4); });
+  apply(redact::Redact{{{page, {50, 250, 200, 60}}}});
+  apply(content::AddMarks{{{page, content::marks::Rectangle{{60, 10, 40, 40}}}}});
+  apply(content::AddMarks{{{page, content::marks::Rectangle{{60, 500, 40, 40}}}}});
+  press_away_from("ctrl-z", 0, {}, 500);
+  press_away_from("ctrl-z", 0, {}, 10);
+  press_away_from("ctrl-y", 0, {}, 10);
+  press_away_from("ctrl-z", 0, {}, 10);
+  press_away_from("ctrl-z", 2, {}, 260);  // the text of a page that is in sight itself
 }
 
 TEST_F(WorkspaceTest, EveryChangeLandsInItsOwnFile) {
