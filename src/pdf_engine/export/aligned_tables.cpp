@@ -81,7 +81,12 @@ bool is_capital(char c) {
 /// 87" and "FR76 3000 6000 …" are one text, though each of their groups looks like a number. The
 /// blanks within are all as wide.
 size_t end_of_code(const std::vector<Segment>& words, size_t first) {
-  const std::string& head = words[first].text;
+  const auto without_brackets = [&](size_t i) {  // "+33 (0)1", "(01)"
+    std::string text = words[i].text;
+    std::erase_if(text, [](char c) { return c == '(' || c == ')'; });
+    return text;
+  };
+  const std::string head = without_brackets(first);
   const bool is_account = head.size() == 4 && is_capital(head[0]) && is_capital(head[1]) &&
                           is_digit(head[2]) && is_digit(head[3]);
   const bool is_abroad = head.starts_with('+');
@@ -93,9 +98,9 @@ size_t end_of_code(const std::vector<Segment>& words, size_t first) {
   const auto gap = [&](size_t i) { return words[i].left - words[i - 1].right; };
   size_t end = first + 1, length = head.size() - is_abroad;
   for (; end < words.size(); ++end) {
-    const std::string& group = words[end].text;
+    const std::string group = without_brackets(end);
     const float size = words[end].size();
-    if (group.size() > 4 || (group.size() < 2 && !is_abroad && !is_account) ||
+    if (group.empty() || group.size() > 4 || (group.size() < 2 && !is_abroad && !is_account) ||
         !std::ranges::all_of(
             group, [&](char c) { return is_digit(c) || (is_account && is_capital(c)); }) ||
         length + group.size() > longest || gap(end) > 0.5f * size ||

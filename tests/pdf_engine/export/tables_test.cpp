@@ -153,7 +153,7 @@ TEST(Tables, KeepTelephoneAndAccountNumbersInOneCell) {
   float y = 100;
   for (const auto& [telephone, account] :
        {std::pair("01 34 26 57 87", "FR76 3000 6000 0112 3456 7890 189"),
-        {"06 30 123 4567", "FR14 2004 1010 0505 0001 3M02 606"},
+        {"(06) 30 123 4567", "FR14 2004 1010 0505 0001 3M02 606"},
         {"+421 905 123 456", "SK31 1200 0000 1987 4263 7541"}}) {
     page.lines.insert(page.lines.end(),
                       {line_at(50, y, "Zoe"), with_blanks(line_at(100, y, telephone)),
@@ -166,7 +166,7 @@ TEST(Tables, KeepTelephoneAndAccountNumbersInOneCell) {
       found.tables[0].rows,
       ElementsAre(
           ElementsAre("Zoe", "01 34 26 57 87", "FR76 3000 6000 0112 3456 7890 189", "12,50"),
-          ElementsAre("Zoe", "06 30 123 4567", "FR14 2004 1010 0505 0001 3M02 606", "12,50"),
+          ElementsAre("Zoe", "(06) 30 123 4567", "FR14 2004 1010 0505 0001 3M02 606", "12,50"),
           ElementsAre("Zoe", "+421 905 123 456", "SK31 1200 0000 1987 4263 7541", "12,50")));
 }
 
