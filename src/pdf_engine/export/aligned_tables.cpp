@@ -464,8 +464,14 @@ class Run {
         for (const Segment& segment : line->segments)
           if (!lies_over_columns(segment)) spans.emplace_back(segment.left, segment.right);
     std::ranges::stable_sort(spans, {}, [](auto& span) { return span.first; });
-    for (const auto& [left, right] : spans) {
-      if (columns_.spans.empty() || left > columns_.spans.back().second + 1)
+    for (size_t i = 0; i < spans.size(); ++i) {
+      const auto [left, right] = spans[i];
+      // Spreadsheets make columns as narrow as their longest text, which ends where the next
+      // begins.
+      constexpr size_t no_accident = 3;
+      const bool is_begin =
+          i + no_accident <= spans.size() && spans[i + no_accident - 1].first - left < 0.15f;
+      if (columns_.spans.empty() || left > columns_.spans.back().second + (is_begin ? 0.5f : 1))
         columns_.spans.emplace_back(left, right);
       else
         columns_.spans.back().second = std::max(columns_.spans.back().second, right);
