@@ -170,6 +170,21 @@ TEST(Tables, KeepTelephoneAndAccountNumbersInOneCell) {
           ElementsAre("Zoe", "+421 905 123 456", "SK31 1200 0000 1987 4263 7541", "12,50")));
 }
 
+TEST(Tables, HaveColumnsAsNarrowAsTheirLongestText) {
+  PageContent page;
+  float y = 100;
+  for (const auto& [name, paid] : {std::pair("Tea", "12,50"), {"Milk", "1,25"}, {"Jam", "3,75"}}) {
+    page.lines.insert(page.lines.end(),
+                      {line_at(50, y, name), line_at(101, y, paid),
+                       line_at(50, y + 12, "Stamps 1st"), line_at(150, y + 12, "7,10")});
+    y += 24;
+  }
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows[0], ElementsAre("Tea", "12,50", ""));
+  EXPECT_THAT(found.tables[0].rows[1], ElementsAre("Stamps 1st", "", "7,10"));
+}
+
 TEST(Tables, StandBetweenLongTexts) {
   PageContent page;
   // Blanks are written in texts and left out between cells.
