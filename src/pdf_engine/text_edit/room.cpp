@@ -695,7 +695,9 @@ double Room::left_end(double base, double from, double wanted) const {
 
 bool Room::is_in_middle(double base, double left, double right) const {
   constexpr double farthest = 8, exact = 0.35;
-  if (begins_column(base, left)) return false;
+  constexpr double longest_label = 15;
+  const bool is_label = right - left < longest_label * size_;
+  if (begins_column(base, left, is_label ? 0 : 2)) return false;
   const double from = left_end(base, left, -INFINITY), to = right_end(base, right, INFINITY);
   // A line that fills the page is as far from both of its edges, too.
   if (from <= area_.left + size_ && to >= area_.right - size_) return false;
@@ -896,18 +898,18 @@ bool Room::ends_column(double base, double right) const {
   return above && below;
 }
 
-bool Room::begins_column(double base, double left) const {
+bool Room::begins_column(double base, double left, size_t enough) const {
   constexpr double directly = 2.5, slack = 0.05;
-  bool above = false, below = false;
+  size_t above = 0, below = 0;
   for (const Line& line : lines_) {
     if (line.hidden || dot(line.along, lines_[paragraph_.lines[0]].along) < 0.99 ||
         std::abs(line.left - left) > slack * size_)
       continue;
     const double distance = line.base - base;
-    above |= distance > 0.5 * size_ && distance < directly * size_;
-    below |= distance < -0.5 * size_ && distance > -directly * size_;
+    above += distance > 0.5 * size_ && distance < directly * size_;
+    below += distance < -0.5 * size_ && distance > -directly * size_;
   }
-  return above && below;
+  return (above > 0 && below > 0) || (enough > 0 && std::max(above, below) >= enough);
 }
 
 double Room::gap_before(double base, double left, double farthest) const {

@@ -1230,6 +1230,17 @@ TEST_F(EditPage, AHeadingThatOutgrowsThePageStaysAtTheLeft) {
       "ET");
   EXPECT_THAT(rows({.new_text = "It was a bright cold day in April", .may_overlap = true}),
               ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
+  // As far from a header's beginning as from the end of the paragraph below it.
+  open(
+      "BT /F 14 Tf 20 300 Td (Minutes of the general meeting in April) Tj /F 10 Tf 12 TL 0 -18 Td "
+      "0.630 Tw (It was a bright cold day in April, and all the clocks were) Tj T* 1.159 Tw (old "
+      "striking thirteen. Winston Smith slipped through the) Tj T* "
+      "3.223 Tw (glass doors of Victory Mansions, though not quickly) Tj 0 Tw /F 6 Tf -12 120 Td "
+      "(Minutes of the Friends of the Garden) Tj ET");
+  EXPECT_THAT(rows({.text = 1,
+                    .new_text = "Minutes of the general meeting in April, 1984",
+                    .may_overlap = true}),
+              ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
 }
 
 TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
