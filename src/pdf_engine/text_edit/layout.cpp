@@ -522,10 +522,15 @@ class Flow {
             gaps.push_back(other.words[i].gap);
       return median(gaps, 0);
     }
+    const auto is_sign = [](const Word& it) { return it.text.size() < 3; };
     for (size_t i = 1; i < row.words.size(); ++i)
       if (const double gap = row.words[i].gap;
-          !row.words[i].tab && row.words[i].joined == word.joined)
-        (word.joined || gap > thin_gap * setting_.size ? gaps : thin).push_back(gap);
+          !row.words[i].tab && row.words[i].joined == word.joined) {
+        if (word.joined || gap > thin_gap * setting_.size)
+          gaps.push_back(gap);
+        else if (!is_sign(row.words[i - 1]) && !is_sign(row.words[i]))  // as in formulas
+          thin.push_back(gap);
+      }
     // All of a narrow line may be as thin.
     if (thin.size() > 2 * gaps.size() + 1) gaps = thin;
     if (word.joined) return median(gaps, 0);

@@ -316,8 +316,9 @@ class Finder {
         if (i == row.back() && is_page_number(direction, line, piece)) continue;
         if (!is_stretched(direction, row, last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
-          if (is_behind_number ? is_next_number(last, piece)
-                               : begins_cell(direction, last, piece, body.size))
+          if (is_behind_number
+                  ? is_next_number(last, piece)
+                  : begins_cell(direction, pieces[line.front()].left, last, piece, body.size))
             continue;
           if (line.size() == 1 &&
               (is_label(direction, last, piece) || is_line_number(direction, last, piece)))
@@ -489,7 +490,8 @@ class Finder {
            piece.left - last.right > clearly * piece.size;
   }
 
-  bool begins_cell(const Direction& direction, const Piece& last, const Piece& piece,
+  /// `start`: where the line begins that `last` ends.
+  bool begins_cell(const Direction& direction, double start, const Piece& last, const Piece& piece,
                    double body) const {
     constexpr double usual = 0.85, narrowest = 0.45;
     const double gap = (piece.left - last.right) / std::max(body, piece.size);
@@ -500,7 +502,7 @@ class Finder {
     // short belongs to the text behind it, as "[12]" does.
     constexpr int many = 4;
     constexpr double shortest = 10;
-    return last.right - last.left > shortest * last.size && !is_crossed(direction, last, piece) &&
+    return last.right - start > shortest * last.size && !is_crossed(direction, last, piece) &&
            begins_column(direction, piece, many);
   }
 
@@ -840,7 +842,8 @@ class Finder {
   }
 
   void measure(Line& line) const {
-    std::map<double, size_t> sizes;
+    // "x" is the letter, and "2" its index.
+    std::map<double, size_t, std::greater<>> sizes;
     for (size_t glyph : line.glyphs) ++sizes[page_.shown[page_.glyphs[glyph].shown].size];
     line.size =
         std::ranges::max_element(sizes, {}, [](auto& entry) { return entry.second; })->first;

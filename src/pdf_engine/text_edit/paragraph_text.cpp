@@ -23,6 +23,7 @@ bool ends_file_name(std::u32string_view word, std::u32string_view next) {
   while (length < next.size() && u_islower(static_cast<UChar32>(next[length]))) ++length;
   return word.size() > 2 && word.back() == U'.' &&
          u_isalnum(static_cast<UChar32>(word[word.size() - 2])) && length > 1 &&
+         !next.substr(length).starts_with(U'_') &&
          endings.find(U' ' + std::u32string(next.substr(0, length)) + U' ') != endings.npos;
 }
 
@@ -318,7 +319,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     if (!last.leader && ends_with_others(first, right)) word.column_end = right;
     first = i;
   }
-  const bool is_numbered = first == 1 && is_number(words[0]) && !is_number(words[1]);
+  const bool is_numbered = first == 1 && !is_number(words[1]) &&
+                           (is_number(words[0]) || std::ranges::all_of(words[0].text, is_bullet));
   // Several numbers, below others: the first one stays when the last one goes.
   const auto begins_with_others = [&] {
     bool found = false;
@@ -628,9 +630,21 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   if (is_passage(change))
     for (size_t i = change.start; i < change.end; ++i)
       if (is_letter(i) && !is_link(i)) most = std::max(most, ++looks[look_of(i)]);
+  // Or a word begins in small capitals and goes on in the usual size.
+  constexpr double small = 0.85;
+  const auto goes_on_larger = [&](size_t i) {
+    return i + 1 < change.end && is_letter(i + 1) && look_of(i + 1) != look_of(i) &&
+           std::get<double>(look_of(i)) < small * std::get<double>(look_of(i + 1));
+  };
   for (size_t i = change.start; i < change.end; ++i)
-    if (is_letter(i) && (most == 0 || looks[look_of(i)] == most))
+    if (is_letter(i) && (most == 0 || looks[look_of(i)] == most)) {
+      size_t like = i;
+      while (most == 0 && like + 1 < change.end && is_letter(like + 1) &&
+             look_of(like + 1) == look_of(i))
+        ++like;
+      if (most == 0 && goes_on_larger(like)) return anchor(like + 1, false);
       return anchor(behind_kerning(i, change.end), false);
+    }
   for (size_t i = change.start; i < change.end; ++i)
     if (sources[i].glyph != nothing) {
       // Words in the place of a sign look like those in front of it.
@@ -1136,12 +1150,60 @@ void RowBuilder::add_hyphen() {
   word.width = x + width;
 }
 
+/// Of a text in small capitals that are large ones made smaller: those of both kinds.
+std::optional<std::pair<double, double>> RowBuilder::sizes_of_capitals() const {
+  constexpr double smallest = 0.6, largest = 0.92;
+  std::map<std::pair<double, double>, size_t> found;
+  size_t others = 0;
+  for (size_t i = 0; i < text_.text.size(); ++i) {
+    const auto is_capital = [&](size_t at) {
+      return at < text_.text.size() && text_.sources[at].glyph != nothing &&
+             u_isUUppercase(static_cast<UChar32>(text_.text[at])) != 0;
+    };
+    if (u_isULowercase(static_cast<UChar32>(text_.text[i]))) return std::nullopt;
+    if (!is_capital(i) || !is_capital(i + 1) || !is_capital(i + 2)) continue;
+    const auto size = [&](size_t at) { return std::get<double>(look_of(at)); };
+    const double ratio = size(i + 1) / size(i);
+    if (i > 0 && is_capital(i - 1)) continue;
+    if (ratio > smallest && ratio < largest && size(i + 1) == size(i + 2))
+      ++found[{size(i), size(i + 1)}];
+    else
+      ++others;
+  }
+  if (found.size() != 1 || found.begin()->second < others) return std::nullopt;
+  return found.begin()->first;
+}
+
+/// Beside small capitals that are scaled ones, words become such, too.
+std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& text,
+                                                        const Anchor& anchor, const Style& style) {
+  const auto sizes = style_.is_plain() ? sizes_of_capitals() : std::nullopt;
+  const auto is_lower = [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)) != 0; };
+  if (!sizes || std::ranges::none_of(text, is_lower))
+    return letters_.word(text, anchor.shown, style);
+  std::vector<NewLetter> letters;
+  for (size_t start = 0, end = 0; start < text.size(); start = end) {
+    const bool is_small = is_lower(text[start]);
+    std::u32string part;
+    for (; end < text.size() && is_lower(text[end]) == is_small; ++end)
+      part += static_cast<char32_t>(u_toupper(static_cast<UChar32>(text[end])));
+    Style scaled = style;
+    const double wanted = is_small ? sizes->second : sizes->first;
+    scaled.scale = wanted / page_.shown[anchor.shown].size;
+    if (std::abs(scaled.scale - 1) < 0.001) scaled.scale = 1;
+    auto written = letters_.word(part, anchor.shown, scaled);
+    if (!written) return std::nullopt;
+    std::ranges::move(*written, std::back_inserter(letters));
+  }
+  return letters;
+}
+
 bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
                           bool blank_follows) {
   const auto composed = pdf::fonts::ComposedText::of(text, text_.text);
   const size_t start = std::exchange(position_, position_ + text.size());
   if (composed.letters.empty()) return true;
-  auto fresh = letters_.word(composed.letters, anchor.shown, style);
+  auto fresh = write(composed.letters, anchor, style);
   if (!fresh) return false;
   if (blank_follows)
     if (auto blank = letters_.word(U" ", anchor.shown, style);

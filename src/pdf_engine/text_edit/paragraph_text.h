@@ -97,6 +97,9 @@ class RowBuilder {
   void add_new_blank(bool breaks);
   bool add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
                 bool blank_follows);
+  std::optional<std::vector<NewLetter>> write(const std::u32string& text, const Anchor& anchor,
+                                              const Style& style);
+  std::optional<std::pair<double, double>> sizes_of_capitals() const;
 
   const PageText& page_;
   const std::vector<Line>& lines_;

@@ -24,7 +24,7 @@ std::string page(std::string_view content, int rotate = 0) {
       {"<< /Type /Catalog /Pages 2 0 R >>",
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-                   "/K 15 0 R >> /XObject << /Im 6 0 R >> >> >>",
+                   "/K 15 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 >> >> >> >>",
                    rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
@@ -447,6 +447,28 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 8 Tf 20 300 Td (All of the names are those of) Tj /F 10 Tf 107.6 0 Td (4) Tj /F 8 Tf "
        "-107.6 -10 Td (the people there.) Tj ET",
        "All of the names are those of"},
+      {"names above what is said about them, with an indent",
+       "BT /F 10 Tf 20 300 Td (house) Tj 21 -12 Td (open, old, with trees and many lamps) Tj -21 "
+       "-12 Td (garden) Tj 21 -12 Td (open, old) Tj -21 -12 Td (lamp) Tj 21 -12 Td (new, old) Tj "
+       "-21 -12 Td (lake) Tj 21 -12 Td (old) Tj ET",
+       "open, old, with trees and many lamps\ngarden"},
+      {"a date below a title",
+       "BT /F 10 Tf 60 300 Td (All of the Houses and Their Gardens) Tj 58.9 -12 Td (June 2014) Tj "
+       "ET",
+       "All of the Houses and Their Gardens\nJune 2014"},
+      {"functions of one name in another font",
+       "BT /F 10 Tf 12 TL 20 300 Td (int my_house_open\\(house it, int door\\)) Tj T* (int "
+       "my_house_shut\\(house it, int door\\)) Tj ET",
+       "int my_house_open(house it, int door)\nint my_house_shut(house it, int door)"},
+      {"a sentence that ends before the edge of full lines",
+       "BT /F 10 Tf 12 TL 2.76 Tw 20 300 Td (It was a bright cold day in April, and) Tj T* 5.32 Tw "
+       "(the clocks were striking thirteen on) Tj T* 0 Tw (this day, as on all the other days.) Tj "
+       "T* 5.17 Tw (Nobody went out of the old house) Tj T* 4.59 Tw (to look for them, nor for any "
+       "other) Tj T* 0 Tw (thing.) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen on this day, as "
+       "on "
+       "all the other days.\nNobody went out of the old house to look for them, nor for any other "
+       "thing."},
       {"a sign that ends a line, and was written",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
@@ -492,6 +514,11 @@ TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
   open("BT /F 10 Tf 20 300 Td (Let) Tj 1 0 0 rg 17 0 Td (x) Tj 0 g 5 0 Td (,) Tj ET");
   ASSERT_EQ(texts->texts()[0].text, "Let x,");
   EXPECT_EQ(need(texts->set({.new_text = "Let x go,"})).rows[0].drawn[4].colour, Colour());
+}
+
+TEST_F(EditPage, NewWordsBehindAnIndexAreAsLargeAsItsLetter) {
+  open("BT /F 10 Tf 20 300 Td (x) Tj /F 7 Tf 5 -2 Td (2) Tj ET");
+  EXPECT_FLOAT_EQ(need(texts->set({.new_text = "x2 of it"})).rows.at(0).drawn.back().size, 10);
 }
 
 TEST_F(EditPage, NewLettersBehindTheBracketOfALinkHaveItsColour) {
@@ -717,7 +744,11 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
         std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",
                    " MAX_CLOCKS"},
         std::array{"Names of bright cold days begin with D_", "and clocks were striking thirteen",
-                   " D_ and"}}) {
+                   " D_ and"},
+        std::array{"It was a bright cold day in April, there.", "xml_clock was striking thirteen",
+                   "there. xml_clock"},
+        std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
+                   "high-quality"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
                      first, second));
     EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
@@ -747,6 +778,16 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   const auto capital = need(texts->set({.new_text = "abba cd"})).rows.at(0).drawn.back();
   EXPECT_EQ(capital.text, U"D");
   EXPECT_LT(capital.size, 8);
+
+  // Words that begin in small capitals are as large as the rest.
+  open("BT /F 7 Tf 20 300 Td (EXP) Tj /F 10 Tf (EYES are here) Tj ET");
+  EXPECT_FLOAT_EQ(need(texts->set({.new_text = "They are here"})).rows.at(0).drawn[0].size, 10);
+
+  // Nor are there other small capitals than large ones in another size.
+  open("BT /F 10 Tf 20 300 Td (O) Tj /F 8 Tf (LD ) Tj /F 10 Tf (H) Tj /F 8 Tf (OUSES) Tj ET");
+  const auto scaled = need(texts->set({.new_text = "OLD Trees"})).rows.at(0).drawn;
+  EXPECT_EQ(scaled.back().text, U"S");
+  EXPECT_FLOAT_EQ(scaled.back().size, 8);
 
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
@@ -918,6 +959,10 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
   const auto heading = rows({.new_text = "A heading across a page that is narrow"});
   ASSERT_EQ(heading.size(), 2u);
   EXPECT_GT(std::stoi(heading[1]), 80) << heading[1];
+  // The title of a chapter ends at the margin, beside the number of the page.
+  open("BT /F 10 Tf 20 380 Td (42) Tj 113.2 0 Td (The House and Its Old Garden) Tj ET");
+  EXPECT_THAT(places("The House and Its Old Garden", "The Houses and Its Old Garden"),
+              ::testing::StartsWith("128 "));
   // The line of a word that goes stays empty.
   open("BT /F 10 Tf 12 TL 20 300 Td (Call:) Tj T* (the second, longer line of it) Tj ET");
   EXPECT_THAT(rows({.new_text = "\nthe second, longer line of it"}),
@@ -1071,6 +1116,10 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"white on white has no edge",
        "1 1 1 rg 10 290 40 30 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one", "one and more",
        "20 one 39 and 59 more"},
+      {"a pattern that is hardly seen",
+       "q /P gs 60 280 m 40 300 40 306 60 330 c 90 330 90 280 60 280 c f Q BT /F 10 Tf 20 300 Td "
+       "(one) Tj ET",
+       "one", "one and more", "20 one 39 and 59 more"},
       {"numbers part paragraphs",
        "BT /F 10 Tf 12 TL 20 300 Td (1. It was bright, and the clocks) Tj T* (were all striking "
        "thirteen there) Tj 0 -24 Td (2. It was cold, and the clocks) Tj ET",
@@ -1269,6 +1318,9 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "BT /F 10 Tf 119.88 300 Td (3.) Tj 18 0 Td (Copy of it) Tj 0 -20 Td (The words that are in "
        "it) Tj ET",
        "3. Copy of it"},
+      {"a word of a program, above another one that ends there",
+       "BT /M 10 Tf 80 300 Td (+--ab) Tj 100 0 Td (one) Tj -82 -40 Td (ab) Tj 82 0 Td (two) Tj ET",
+       "ab"},
       {"at the margin, where the next line goes on",
        "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
   };
