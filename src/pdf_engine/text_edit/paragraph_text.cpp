@@ -258,6 +258,12 @@ bool is_scale(const std::vector<Word>& words, double size) {
          (are_apart && farthest <= 0.1 * size);
 }
 
+/// Behind it, many writers leave more room than between other words.
+bool ends_with_stop(const Word& word) {
+  constexpr std::u32string_view stops = U".:!?";
+  return word.text.size() > 1 && stops.contains(word.text.back());
+}
+
 /// Where the words behind a tab end.
 double right_of_part(const std::vector<Word>& words, size_t first) {
   size_t last = first;
@@ -879,6 +885,15 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
       gap_ = word.gap, tab_ = word.tab, leader_ = word.leader, left_ = word.left,
       column_end_ = word.column_end, in_column_ = word.in_column,
       touches_ = word.joined && word.gap == 0, bound_ = word.bound;
+  // The wider gap behind a sentence goes with its end.
+  const auto& words = old_words_[line];
+  const auto it =
+      std::ranges::find(words, glyph, [](auto& it) { return it.letters.front().glyph; });
+  if (it == words.begin() || it == words.end() || it->tab || !ends_with_stop(it[-1]) ||
+      rows_.empty() || rows_.back().words.empty())
+    return;
+  const Word& before = rows_.back().words.back();
+  if (before.is_new && !ends_with_stop(before)) gap_ = 0, left_.reset();
 }
 
 void RowBuilder::forget_gap() {
@@ -912,18 +927,22 @@ Word& RowBuilder::open_word(char32_t first) {
 /// Between new words: justified lines have gaps of their own.
 double RowBuilder::usual_gap(bool joined) const {
   std::vector<double> gaps;
+  bool is_behind_stop = false;  // the last one
   if (style_.is_plain())
     for (const Word& word : old_words_[line_])
       if (word.joined == joined && (joined || word.gap > 0) && !word.tab && !word.leader &&
-          !word.bound)
+          !word.bound) {
         gaps.push_back(word.gap);
+        is_behind_stop = &word != old_words_[line_].data() && ends_with_stop((&word)[-1]);
+      }
   const double blank = joined ? 0 : letters_.blank(shown_, style_);
   constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
   if (gaps.size() < 2) {
     // The gap behind the number of a line is the one that stays there.
     const bool is_second = rows_.back().words.size() == 2;
-    return gaps.size() == 1 && (is_second || gaps[0] > 0.4 * blank) && gaps[0] < widest * blank
+    return gaps.size() == 1 && (is_second || (!is_behind_stop && gaps[0] > 0.4 * blank)) &&
+                   gaps[0] < widest * blank
                ? gaps[0]
                : blank;
   }

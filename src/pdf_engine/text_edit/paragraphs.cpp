@@ -862,9 +862,16 @@ class Finder {
     });
   }
 
-  /// Each line is a sentence, or several.
+  /// Each line is a sentence, or several. None is if all but the last were filled to one edge.
   bool are_sentences(const Paragraph& paragraph) const {
     constexpr std::u32string_view stops = U".!?";
+    constexpr double exact = 0.01;
+    const Line& first = lines_[paragraph.lines[0]];
+    if (std::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1, [&](size_t i) {
+          return !entries_[i].has_one_width &&
+                 std::abs(lines_[i].right - first.right) < exact * first.size;
+        }))
+      return false;
     for (size_t i = 1; i < paragraph.lines.size(); ++i)
       if (const auto next = static_cast<UChar32>(lines_[paragraph.lines[i]].text.front());
           stops.find(lines_[paragraph.lines[i - 1]].text.back()) == stops.npos ||
