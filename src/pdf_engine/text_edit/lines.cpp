@@ -155,6 +155,7 @@ class Finder {
     for (const ShownText& shown : page_.shown) {
       if (!can_be_text(shown)) continue;
       Direction& direction = direction_of(shown);
+      const bool is_hidden = shown.state.mode == 3 || is_cut_off(shown);
       for (size_t i = shown.first; i < shown.end; ++i) {
         const Glyph& glyph = page_.glyphs[i];
         if (is_copy_[i] || glyph.is_blank() || !(glyph.width >= 0)) continue;
@@ -164,18 +165,34 @@ class Finder {
         double gap = last ? left - last->right : 0;
         bool goes_on = last && std::abs(base - last->base) < 0.02 * shown.size &&
                        std::abs(last->size - shown.size) < 0.02 * shown.size &&
-                       last->hidden == (shown.state.mode == 3) && gap > -0.3 * shown.size &&
+                       last->hidden == is_hidden && gap > -0.3 * shown.size &&
                        gap < (looks_like(last->glyphs.back(), i) ? 0.5 : 0.3) * shown.size &&
                        !are_in_two_cells(direction, *last, i, shown.size);
         if (!goes_on) {
           direction.pieces.push_back(
-              {{}, left, left, base, shown.size, shown.state.mode == 3, direction.pieces.size()});
+              {{}, left, left, base, shown.size, is_hidden, direction.pieces.size()});
           last = &direction.pieces.back();
         }
         last->glyphs.push_back(i);
         last->right = std::max(last->right, left + glyph.width);
       }
     }
+  }
+  /// It lies outside of its clip, as the notes of printers beside a page do.
+  bool is_cut_off(const ShownText& shown) const {
+    if (shown.first == shown.end || shown.clip == SIZE_MAX) return false;
+    const Glyph &first = page_.glyphs[shown.first], &last = page_.glyphs[shown.end - 1];
+    const Place end = last.origin + shown.along * last.width, up = up_of(shown) * shown.state.size;
+    pdf::Rect box{first.origin.x, first.origin.y, first.origin.x, first.origin.y};
+    for (const Place corner : {first.origin + up, end, end + up})
+      box = content::united(box, {corner.x, corner.y, corner.x, corner.y});
+    for (size_t i = shown.clip; i != SIZE_MAX; i = page_.clips[i].around) {
+      const pdf::Rect& clip = page_.clips[i].box;
+      if (box.right < clip.left || box.left > clip.right || box.top < clip.bottom ||
+          box.bottom > clip.top)
+        return true;
+    }
+    return false;
   }
   bool looks_like(size_t a, size_t b) const {
     const ShownText &one = page_.shown[page_.glyphs[a].shown],
@@ -764,7 +781,7 @@ class Finder {
       const bool is_large = size > 0.85 * host.size && !sign;
       if ((is_large && std::abs(lift) > 0.4 * host.size) || size < 0.4 * host.size ||
           lift > (sign ? 1 : 0.8) * host.size ||
-          lift < -(sign && !hangs_down(page_, figure.front()) ? 0.65 : 0.35) * host.size ||
+          lift < -(sign && !hangs_down(page_, figure.front()) ? 0.65 : 0.42) * host.size ||
           left < host.left || left > host.right + 0.3 * host.size)
         continue;
       auto& glyphs = lines[k].glyphs;

@@ -321,11 +321,14 @@ class Finder {
 
   /// Its mark stands in front of it, raised.
   bool is_footnote(const Line& line) const {
+    constexpr std::u32string_view signs = U"*\u2217†‡§¶";  // high by themselves
     return std::ranges::any_of(near(line.base, line.base, 0.6 * line.size), [&](size_t i) {
       const Line& mark = lines_[i];
-      return same_frame(mark, line) && is_raised_figure(line, mark) &&
-             mark.base > line.base + 0.15 * line.size && mark.right > line.left - 1.5 * line.size &&
-             mark.right < line.left + 0.2 * line.size;
+      const bool is_sign = signs.contains(mark.text[0]) && mark.text.size() < 4;
+      return same_frame(mark, line) &&
+             (is_sign ||
+              (is_raised_figure(line, mark) && mark.base > line.base + 0.15 * line.size)) &&
+             mark.right > line.left - 1.5 * line.size && mark.right < line.left + 0.2 * line.size;
     });
   }
 
