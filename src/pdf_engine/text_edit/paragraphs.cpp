@@ -537,18 +537,28 @@ class Finder {
     return false;
   }
 
-  /// The lines or the edges of a background at both sides of two lines of text.
+  /// The lines or the edges of a background at both sides of two lines of text. A table that is
+  /// open at one side ends where the lines between its rows do.
   std::pair<double, double> cell_around(const Line& upper, const Line& lower) const {
+    constexpr double farthest = 6;
     Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
-    double start = -INFINITY, end = INFINITY;
+    double start = -INFINITY, end = INFINITY, row_start = -INFINITY, row_end = INFINITY;
     for (const Obstacle& obstacle : page_.obstacles) {
       if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
       pdf::Rect edge = content::bounds(turn, obstacle.box);
-      if (edge.width() > edge.height() || edge.top < upper.base || edge.bottom > lower.base)
+      if (edge.width() > edge.height()) {
+        if (edge.left <= upper.left && edge.right >= std::max(upper.right, lower.right) &&
+            edge.bottom < upper.base + farthest * upper.size &&
+            edge.top > lower.base - farthest * upper.size)
+          row_start = std::max(row_start, edge.left), row_end = std::min(row_end, edge.right);
         continue;
+      }
+      if (edge.top < upper.base || edge.bottom > lower.base) continue;
       if (edge.right <= upper.left) start = std::max(start, edge.right);
       if (edge.left >= upper.right) end = std::min(end, edge.left);
     }
+    if (std::isfinite(start) && !std::isfinite(end)) end = row_end;
+    if (std::isfinite(end) && !std::isfinite(start)) start = row_start;
     return {start, end};
   }
 
