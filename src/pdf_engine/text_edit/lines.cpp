@@ -772,6 +772,15 @@ class Finder {
     std::erase_if(lines, [](const Line& line) { return line.glyphs.empty(); });
   }
 
+  static bool is_below_rule(const Direction& direction, double left, double right, double base,
+                            double line) {
+    const double middle = (left + right) / 2;
+    return std::ranges::any_of(direction.rules, [&](const pdf::Rect& rule) {
+      return rule.width() > rule.height() && rule.left < middle && rule.right > middle &&
+             rule.bottom > base && rule.top < line + (line - base);
+    });
+  }
+
   /// A brace at the end of a line of a program hangs from no height of its own.
   bool stands_in_text(const std::vector<size_t>& line, const std::vector<size_t>& figure) const {
     return std::ranges::any_of(
@@ -785,16 +794,23 @@ class Finder {
     if (right - left > 6 * size) return false;
     const bool accent = figure.size() == 1 && is_accent(figure.front());
     const bool sign = accent || (is_sign(figure) && !in_text);
+    // The star behind a name stands a little apart.
+    constexpr std::u32string_view notes = U"*\u2217†‡§¶";
+    const std::u32string& text = page_.glyphs[figure.front()].text;
+    const bool is_note = text.size() == 1 && notes.contains(text[0]);
     for (size_t k = of > start + 12 ? of - 12 : start; k < std::min(lines.size(), of + 12); ++k) {
       if (k == of || lines[k].glyphs.empty() || lines[k].hidden != lines[of].hidden) continue;
       const Extent host = extent_of(direction, lines[k].glyphs);
       const double lift = base - host.base;
+      // Some fonts lower their figures as far as others do what stands below the line of a
+      // fraction.
+      const double lowest = is_below_rule(direction, left, right, base, host.base) ? 0.35 : 0.42;
       // Letters of the same size belong to the line only where they fit in, as in "TeX".
       const bool is_large = size > 0.85 * host.size && !sign;
       if ((is_large && std::abs(lift) > 0.4 * host.size) || size < 0.4 * host.size ||
           lift > (sign ? 1 : 0.8) * host.size ||
-          lift < -(sign && !hangs_down(page_, figure.front()) ? 0.65 : 0.42) * host.size ||
-          left < host.left || left > host.right + 0.45 * host.size)
+          lift < -(sign && !hangs_down(page_, figure.front()) ? 0.65 : lowest) * host.size ||
+          left < host.left || left > host.right + (is_note ? 0.45 : 0.3) * host.size)
         continue;
       auto& glyphs = lines[k].glyphs;
       if (accent) {

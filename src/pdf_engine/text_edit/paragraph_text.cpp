@@ -261,7 +261,7 @@ bool is_scale(const std::vector<Word>& words, double size) {
 /// Behind it, many writers leave more room than between other words.
 bool ends_with_stop(const Word& word) {
   constexpr std::u32string_view stops = U".:!?";
-  return word.text.size() > 1 && stops.contains(word.text.back());
+  return !is_number(word) && word.text.size() > 1 && stops.contains(word.text.back());
 }
 
 /// Where the words behind a tab end.
@@ -941,7 +941,7 @@ double RowBuilder::usual_gap(bool joined) const {
   if (gaps.size() < 2) {
     // The gap behind the number of a line is the one that stays there.
     const bool is_second = rows_.back().words.size() == 2;
-    return gaps.size() == 1 && (is_second || (!is_behind_stop && gaps[0] > 0.4 * blank)) &&
+    return gaps.size() == 1 && !is_behind_stop && (is_second || gaps[0] > 0.4 * blank) &&
                    gaps[0] < widest * blank
                ? gaps[0]
                : blank;

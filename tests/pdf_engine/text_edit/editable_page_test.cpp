@@ -447,6 +447,31 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 8 Tf 20 300 Td (All of the names are those of) Tj /F 10 Tf 107.6 0 Td (4) Tj /F 8 Tf "
        "-107.6 -10 Td (the people there.) Tj ET",
        "All of the names are those of"},
+      {"sentences that fill their lines",
+       "BT /F 10 Tf 12 TL 20 300 Td (The old dog saw the cat on a bright day here.) Tj T* (The "
+       "old cat saw the dog on a bright day here.) Tj T* (Nobody came.) Tj ET",
+       "The old dog saw the cat on a bright day here. The old cat saw the dog on a bright day "
+       "here. "
+       "Nobody came."},
+      {"a note behind its star",
+       "BT /F 8 Tf 20 300 Td (The garden of the house is open on all days,) Tj 0 -10 Td (and so is "
+       "the house.) Tj /F 7 Tf -11 3.5 Td (*1) Tj ET",
+       "and so is the house."},
+      {"a figure far below its line",
+       "BT /F 10 Tf 20 300 Td (The garden f) Tj /F 8 Tf 57 -4 Td (n) Tj /F 10 Tf 7 4 Td (is "
+       "open) Tj ET",
+       "The garden fn is open"},
+      {"the star behind a name", "BT /F 12 Tf 20 300 Td (A. Able) Tj /F 8 Tf 43 4 Td (*) Tj ET",
+       "A. Able *"},
+      {"a cell of a table that is open at the right",
+       "10 314 m 150 314 l 10 286 m 150 286 l 60 286 m 60 314 l S BT /F 10 Tf 12 TL 15 298 Td "
+       "(Apples) Tj 1 0 0 1 65 304 Tm (The red ones of) Tj T* (the garden) Tj ET",
+       "The red ones of the garden"},
+      {"the first line of the next column",
+       "BT /F 10 Tf 12 TL 20 300 Td (The dog saw all of the cats) Tj T* (The cat saw all of the "
+       "dogs) Tj T* (The god saw all of the cats) Tj T* (The act saw all of the dogs) Tj 165 0 Td "
+       "(It was taken from the house) Tj ET",
+       "It was taken from the house"},
       {"a sign that ends a line, and was written",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
@@ -458,6 +483,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
     for (const auto& text : texts->texts()) all.push_back(text.text);
     EXPECT_THAT(all, ::testing::Contains(it.text)) << it.what;
   }
+}
+
+TEST_F(EditPage, WhatWasCutOffStaysUnseen) {
+  open("q 10 10 100 100 re W n BT /F 10 Tf 20 300 Td (a note of the printer) Tj ET Q");
+  EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::Hidden);
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
@@ -694,6 +724,9 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   // The accent was drawn in front of its letter: this says nothing about other letters.
   open("BT /F 10 Tf 20 300 Td [(A \\250) 333 (o b)] TJ ET");
   EXPECT_NEAR(need(texts->set({.new_text = "A ¨o oo b"})).rows[0].letters.back().x, 51.7, 0.5);
+  // The wide gap behind a colon is no other's.
+  open("BT /F 10 Tf 20 300 Td [(Trees:) -450 (old)] TJ ET");
+  EXPECT_EQ(places("Trees: old", "All the trees"), "20 All 34 the 51 trees");
   open("BT /F 10 Tf 20 300 Td (Trees..............17) Tj ET");
   EXPECT_EQ(places("Trees .............. 17", "All Trees .............. 17"),
             "20 All 34 Trees........ 84 17");
@@ -1048,6 +1081,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"what lies beside the line of a fraction",
        "0.4 w 26 303 m 48.8 303 l S BT /F 10 Tf 29 306 Td (one) Tj -3 -13 Td (other) Tj ET", "one",
        "one and more"},
+      {"the end of a table that is open at the right",
+       "10 314 m 150 314 l 60 286 m 60 314 l S BT /F 10 Tf 12 TL 15 298 Td (Apples) Tj "
+       "1 0 0 1 65 304 Tm (The red ones of) Tj T* (the garden) Tj ET",
+       "The red ones of the garden",
+       "The red ones of the garden and the green ones of all the other gardens that are here as "
+       "well as at other places"},
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
        "test two", "test two, three and four"},
