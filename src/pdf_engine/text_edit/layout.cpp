@@ -705,7 +705,7 @@ class Flow {
     };
     double factor = factor_for(words, gaps);
     // A line that is half empty looks better ragged, and so does one with holes in it.
-    constexpr double widest = 2.5;
+    constexpr double widest = 1.6;
     const double holes = widest * setting_.size * static_cast<double>(part.end - part.first - 1);
     constexpr double little = 1.5;  // it had them before
     if (factor > 1 &&

@@ -657,7 +657,9 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     }
   const bool begins_word = !change.text.empty() && is_blank(change.text.front());
   bool follows_word = change.start > 0 && sources[change.start - 1].glyph != nothing;
-  if (!follows_word && change.start < sources.size() && sources[change.start].glyph != nothing) {
+  const bool meets_leader = before_leader(change.start) != change.start;
+  if (!follows_word && !meets_leader && change.start < sources.size() &&
+      sources[change.start].glyph != nothing) {
     if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
     return anchor(change.start, false);
   }
@@ -827,6 +829,8 @@ void RowBuilder::take_place(const Change& change) {
   if (at >= text_.sources.size() || text_.sources[at].glyph == nothing) return;
   const auto [glyph, line] = text_.sources[at];
   const bool comes_in = at == change.end;
+  // Dots make room for a longer title, and stay where they are.
+  if (comes_in && before_leader(at) != at) return;
   if (comes_in && (glyph == sign_ || change.text.empty() || !is_blank(change.text.back()))) return;
   remember_gap(glyph, line);
   if (comes_in && tab_)

@@ -1194,8 +1194,12 @@ class Finder {
     for (const size_t i : paragraph.lines)
       leftmost = std::min(leftmost, lines_[i].left),
       rightmost = std::max(rightmost, lines_[i].left);
+    // But the last one seldom does: two lines of a title stand at the right.
+    const bool is_title = count == 2 && second.left > first.left + 0.7 * size &&
+                          !begins_column(first, paragraph.lines) &&
+                          !begins_column(second, paragraph.lines);
     if (agree(right) && first_agrees(right) && rightmost - leftmost < deepest * size &&
-        first.right - rightmost > long_line * size)
+        first.right - rightmost > long_line * size && !is_title)
       return Alignment::Left;
     if (agree(right) && first_agrees(right))
       return begins_column(second, paragraph.lines) ? Alignment::Left : Alignment::Right;
@@ -2187,10 +2191,20 @@ class Finder {
                  lines_[i].right > line.right + clearly * line.size;
         }))
       return false;
-    double left = INFINITY;
-    for (const Line& other : lines_)
-      if (same_frame(line, other) && !other.hidden) left = std::min(left, other.left);
-    return std::abs(area.right - line.right - (left - area.left)) <= tolerance;
+    double left = INFINITY, right = -INFINITY;
+    std::vector<double> ends;
+    for (const Line& other : lines_) {
+      if (!same_frame(line, other) || other.hidden) continue;
+      left = std::min(left, other.left), right = std::max(right, other.right);
+      if (&other != &line) ends.push_back(other.right);
+    }
+    if (std::abs(area.right - line.right - (left - area.left)) <= tolerance) return true;
+    // On a title page, all may begin anywhere and end at one place.
+    constexpr long several = 2;
+    const auto at_edge = std::ranges::count_if(
+        ends, [&](double end) { return std::abs(end - right) < 0.05 * line.size; });
+    return at_edge >= several && 2 * at_edge >= static_cast<long>(ends.size()) &&
+           right - line.right <= tolerance;
   }
 
   /// Two texts in one row: the first begins further left than all others, the second ends further

@@ -485,6 +485,32 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
   }
 }
 
+TEST_F(EditPage, TitlePagesEndAtTheRight) {
+  const auto stands_at_right = [&] {
+    return std::ranges::all_of(texts->texts(), [](const EditablePage::Text& text) {
+      return text.alignment == Alignment::Right;
+    });
+  };
+  open(
+      "BT /F 12 Tf 34.5 300 Td (All of the houses and the gardens that we saw) Tj 22.0 -16 Td "
+      "(around the old town of England, and more) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+  EXPECT_TRUE(stands_at_right());
+  open(
+      "BT /F 14 Tf 1 0 0 1 191.4 380 Tm (The gardens) Tj 1 0 0 1 220.9 300 Tm (A. Able) Tj "
+      "1 0 0 1 238.9 100 Tm (2016) Tj ET");
+  EXPECT_TRUE(stands_at_right());
+}
+
+TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
+  open("BT /F 10 Tf 20 300 Td 0 0 1 rg (Trees) Tj 0 g 35 0 Td (. . . . . . . . . . . . 17) Tj ET");
+  const std::string dots = " . . . . . . . . . . . . 17";
+  const auto row = need(texts->set({.new_text = "Trees and more" + dots})).rows.at(0);
+  EXPECT_EQ(row.drawn[6].text, U"n");
+  EXPECT_EQ(row.drawn[6].colour, row.drawn[0].colour);
+  EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
+}
+
 TEST_F(EditPage, WhatWasCutOffStaysUnseen) {
   open("q 10 10 100 100 re W n BT /F 10 Tf 20 300 Td (a note of the printer) Tj ET Q");
   EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::Hidden);
