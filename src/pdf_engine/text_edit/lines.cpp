@@ -838,6 +838,14 @@ class Finder {
              page_.shown[page_.glyphs[*after].shown].size < 0.85 * host.size &&
              std::abs(direction.y(page_.glyphs[*after].origin) - base) > 0.3 * host.size)
         ++after;
+      // Many a "©" is a letter inside of a circle.
+      constexpr std::u32string_view circles = U"\u25cb\u25ef";
+      const bool is_circled = before.text.size() == 1 && circles.contains(before.text[0]) &&
+                              left > direction.x(before.origin) && right < end;
+      if (is_circled) {
+        glyphs.insert(next, figure.begin(), figure.end());
+        return true;
+      }
       if (std::abs(left - end) > (is_large ? 0.25 : 0.45) * host.size ||
           (after != glyphs.end() &&
            direction.x(page_.glyphs[*after].origin) < right - 0.2 * host.size))

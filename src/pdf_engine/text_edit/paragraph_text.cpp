@@ -715,6 +715,43 @@ std::vector<Change> RowBuilder::whole_passages(std::vector<Change> changes) cons
   return all;
 }
 
+/// Quotation marks around "H₂O": the word keeps its letters, which stand at different heights.
+std::vector<Change> RowBuilder::around_figures(std::vector<Change> changes) const {
+  const auto height = [&](size_t character) {
+    return line_of(character).y(page_.glyphs[text_.sources[character].glyph].origin);
+  };
+  std::vector<Change> all;
+  for (Change& change : changes) {
+    const std::u32string_view before =
+        std::u32string_view(text_.text).substr(change.start, change.end - change.start);
+    const std::u32string_view after = change.text;
+    const auto head =
+        static_cast<size_t>(std::ranges::mismatch(before, after).in1 - before.begin());
+    const std::u32string_view old = before.substr(head), fresh = after.substr(head);
+    size_t tail = 0;
+    while (tail < std::min(old.size(), fresh.size()) &&
+           old[old.size() - 1 - tail] == fresh[fresh.size() - 1 - tail])
+      ++tail;
+    const std::u32string_view word = old.substr(0, old.size() - tail);
+    const size_t at = fresh.find(word), start = change.start + head, end = start + word.size();
+    bool has_figures = false;
+    for (size_t i = start + 1; i < end; ++i)
+      has_figures |= text_.sources[i].glyph != nothing && text_.sources[i - 1].glyph != nothing &&
+                     text_.sources[i].line == text_.sources[i - 1].line &&
+                     std::abs(height(i) - height(i - 1)) > 0.05 * line_of(i).size;
+    if (!has_figures || at == fresh.npos || at + word.size() + tail > fresh.size()) {
+      all.push_back(std::move(change));
+      continue;
+    }
+    const size_t behind = at + word.size();
+    const std::u32string_view last = fresh.substr(behind, fresh.size() - tail - behind);
+    if (at > 0)
+      all.push_back({.start = start, .end = start, .text = std::u32string(fresh.substr(0, at))});
+    if (!last.empty()) all.push_back({.start = end, .end = end, .text = std::u32string(last)});
+  }
+  return all;
+}
+
 /// Several words for several others.
 bool RowBuilder::is_passage(const Change& change) const {
   return text_.text.substr(change.start, change.end - change.start).find(U' ') !=
@@ -723,7 +760,7 @@ bool RowBuilder::is_passage(const Change& change) const {
 }
 
 std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
-  changes = whole_passages(std::move(changes));
+  changes = around_figures(whole_passages(std::move(changes)));
   if (!style_.is_plain()) {
     // Every word is written anew, in pieces that looked alike.
     std::vector<Change> all;

@@ -511,6 +511,16 @@ TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
 }
 
+TEST_F(EditPage, QuotedWordsKeepTheirFigures) {
+  open("BT /F 10 Tf 20 300 Td (all of H) Tj /F 7 Tf -2 Ts (2) Tj /F 10 Tf 0 Ts (O, here) Tj ET");
+  const auto row = need(texts->set({.new_text = "all of “H2O”, here"})).rows.at(0);
+  EXPECT_EQ(row.drawn[7].text, U"2");
+  EXPECT_NEAR(row.drawn[7].size, 7, 0.1);
+  // A circle and its letter are one sign.
+  open("BT /F 8 Tf 23 300 Td (c) Tj /C 10 Tf -3.5 0 Td <25ef> Tj /F 10 Tf 13 0 Td (2004) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+}
+
 TEST_F(EditPage, WhatWasCutOffStaysUnseen) {
   open("q 10 10 100 100 re W n BT /F 10 Tf 20 300 Td (a note of the printer) Tj ET Q");
   EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::Hidden);
