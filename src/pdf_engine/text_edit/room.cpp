@@ -478,13 +478,23 @@ void Room::find_surroundings(const pdf::Rect& own) {
   const auto stands_beside = [&](const pdf::Rect& box) {
     return box.top > own.top - slack && box.bottom < own.bottom + slack;
   };
+  // The last row of a table that is open at its outer side ends where the line between its cells
+  // does.
+  constexpr double widest_margin = 1.5;
+  const auto hangs_from_row = [&](const pdf::Rect& side) {
+    return own.left - side.right < widest_margin * size_ &&
+           std::ranges::any_of(lying, [&](const pdf::Rect& row) {
+             return lies_over(row) && row.left < side.left - size_ &&
+                    std::abs((row.bottom + row.top) / 2 - side.top) < 2 * same;
+           });
+  };
   for (const pdf::Rect& left : standing)
     if (left.right < own.left + slack && stands_beside(left) && left.bottom > inside_.bottom &&
-        std::ranges::any_of(standing, [&](const pdf::Rect& right) {
-          return right.left > std::max(own.right - overrun, (own.left + own.right) / 2) &&
-                 std::abs(right.bottom - left.bottom) < same &&
-                 std::abs(right.top - left.top) < same;
-        }))
+        (hangs_from_row(left) || std::ranges::any_of(standing, [&](const pdf::Rect& right) {
+           return right.left > std::max(own.right - overrun, (own.left + own.right) / 2) &&
+                  std::abs(right.bottom - left.bottom) < same &&
+                  std::abs(right.top - left.top) < same;
+         })))
       inside_.bottom = std::min(left.bottom, own.bottom);
 }
 
