@@ -39,6 +39,14 @@ TEST(Paragraphs, FlowOverLinesAndEndWhereTheirWriterEndedThem) {
                   "John Smith", "1. An item"));
 }
 
+TEST(Paragraphs, KeepTheLinesOfAnAddress) {
+  EXPECT_THAT(paragraphs({{line_at(300, 40, "Helen Smith"), line_at(300, 52, "12 High Street"),
+                           line_at(300, 64, "“The Larches”"), line_at(300, 76, "Oxford"),
+                           line_at(50, 110, "Dear Helen, there will be tea and cake")}}),
+              ElementsAre("Helen Smith", "12 High Street", "“The Larches”", "Oxford",
+                          "Dear Helen, there will be tea and cake"));
+}
+
 TEST(Paragraphs, AreNoHeadingsBetweenListingsInSmallPrint) {
   std::vector<TextLine> lines{
       line_at(50, 20, "Sorting", 16),
