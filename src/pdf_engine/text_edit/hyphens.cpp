@@ -29,10 +29,16 @@ bool is_one_word(const std::u32string& first, const std::u32string& second) {
 /// "object-oriented", "mixed-lineage": nobody writes these together.
 bool is_compound(const std::u32string& first, const std::u32string& second, const Words& known) {
   static const std::set<std::u32string_view> endings{
-      U"aided",  U"aware",   U"based",    U"compatible",  U"compliant", U"defined",  U"derived",
-      U"driven", U"enabled", U"friendly", U"independent", U"known",     U"oriented", U"specific"};
+      U"aided",       U"aware",   U"based",  U"compatible", U"compliant",
+      U"defined",     U"derived", U"driven", U"enabled",    U"friendly",
+      U"independent", U"known",   U"left",   U"oriented",   U"specific"};
   constexpr size_t shortest = 5;
   if (endings.contains(second)) return true;
+  // "high-throughput", but "high-lighted" and "self-less".
+  static const std::set<std::u32string_view> beginnings{U"high", U"self", U"well"};
+  if (beginnings.contains(first) && !second.starts_with(U"light") && !second.starts_with(U"land") &&
+      !second.starts_with(U"less"))
+    return true;
   // But "proceed-ings".
   return first.size() >= shortest && first.ends_with(U"ed") && !first.ends_with(U"eed") &&
          known.contains(U"the") && known.contains(second);

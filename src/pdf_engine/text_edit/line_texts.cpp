@@ -143,8 +143,12 @@ bool begin_alike(std::u32string_view line, std::u32string_view next) {
     words += line[same] == U' ';
     has_joint |= joints.find(line[same]) != joints.npos;
   }
-  // Or with the name of one module: "os.path.join(a)" and "os.path.split(a)".
-  return words > 2 || (has_joint && words == 0 && same >= long_name);
+  // Or with the name of one module: "os.path.join(a)" and "os.path.split(a)", "int my_a(" and "int
+  // my_b(". In a sentence, a file may follow another one.
+  constexpr long longest_name = 3;
+  const bool are_calls = line.ends_with(U')') && next.contains(U'(');
+  const bool are_names = words == 0 && std::ranges::count(line, U' ') <= longest_name;
+  return words > 2 || (has_joint && words < 2 && (are_calls || are_names) && same >= long_name);
 }
 
 bool ends_name(std::u32string_view line, char32_t next) {

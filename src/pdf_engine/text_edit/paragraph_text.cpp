@@ -23,6 +23,7 @@ bool ends_file_name(std::u32string_view word, std::u32string_view next) {
   while (length < next.size() && u_islower(static_cast<UChar32>(next[length]))) ++length;
   return word.size() > 2 && word.back() == U'.' &&
          u_isalnum(static_cast<UChar32>(word[word.size() - 2])) && length > 1 &&
+         !next.substr(length).starts_with(U'_') &&
          endings.find(U' ' + std::u32string(next.substr(0, length)) + U' ') != endings.npos;
 }
 
@@ -258,6 +259,12 @@ bool is_scale(const std::vector<Word>& words, double size) {
          (are_apart && farthest <= 0.1 * size);
 }
 
+/// Behind it, many writers leave more room than between other words.
+bool ends_with_stop(const Word& word) {
+  constexpr std::u32string_view stops = U".:!?";
+  return !is_number(word) && word.text.size() > 1 && stops.contains(word.text.back());
+}
+
 /// Where the words behind a tab end.
 double right_of_part(const std::vector<Word>& words, size_t first) {
   size_t last = first;
@@ -318,7 +325,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     if (!last.leader && ends_with_others(first, right)) word.column_end = right;
     first = i;
   }
-  const bool is_numbered = first == 1 && is_number(words[0]) && !is_number(words[1]);
+  const bool is_numbered = first == 1 && !is_number(words[1]) &&
+                           (is_number(words[0]) || std::ranges::all_of(words[0].text, is_bullet));
   // Several numbers, below others: the first one stays when the last one goes.
   const auto begins_with_others = [&] {
     bool found = false;
@@ -628,9 +636,21 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   if (is_passage(change))
     for (size_t i = change.start; i < change.end; ++i)
       if (is_letter(i) && !is_link(i)) most = std::max(most, ++looks[look_of(i)]);
+  // Or a word begins in small capitals and goes on in the usual size.
+  constexpr double small = 0.85;
+  const auto goes_on_larger = [&](size_t i) {
+    return i + 1 < change.end && is_letter(i + 1) && look_of(i + 1) != look_of(i) &&
+           std::get<double>(look_of(i)) < small * std::get<double>(look_of(i + 1));
+  };
   for (size_t i = change.start; i < change.end; ++i)
-    if (is_letter(i) && (most == 0 || looks[look_of(i)] == most))
+    if (is_letter(i) && (most == 0 || looks[look_of(i)] == most)) {
+      size_t like = i;
+      while (most == 0 && like + 1 < change.end && is_letter(like + 1) &&
+             look_of(like + 1) == look_of(i))
+        ++like;
+      if (most == 0 && goes_on_larger(like)) return anchor(like + 1, false);
       return anchor(behind_kerning(i, change.end), false);
+    }
   for (size_t i = change.start; i < change.end; ++i)
     if (sources[i].glyph != nothing) {
       // Words in the place of a sign look like those in front of it.
@@ -651,7 +671,9 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     }
   const bool begins_word = !change.text.empty() && is_blank(change.text.front());
   bool follows_word = change.start > 0 && sources[change.start - 1].glyph != nothing;
-  if (!follows_word && change.start < sources.size() && sources[change.start].glyph != nothing) {
+  const bool meets_leader = before_leader(change.start) != change.start;
+  if (!follows_word && !meets_leader && change.start < sources.size() &&
+      sources[change.start].glyph != nothing) {
     if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
     return anchor(change.start, false);
   }
@@ -707,6 +729,43 @@ std::vector<Change> RowBuilder::whole_passages(std::vector<Change> changes) cons
   return all;
 }
 
+/// Quotation marks around "H₂O": the word keeps its letters, which stand at different heights.
+std::vector<Change> RowBuilder::around_figures(std::vector<Change> changes) const {
+  const auto height = [&](size_t character) {
+    return line_of(character).y(page_.glyphs[text_.sources[character].glyph].origin);
+  };
+  std::vector<Change> all;
+  for (Change& change : changes) {
+    const std::u32string_view before =
+        std::u32string_view(text_.text).substr(change.start, change.end - change.start);
+    const std::u32string_view after = change.text;
+    const auto head =
+        static_cast<size_t>(std::ranges::mismatch(before, after).in1 - before.begin());
+    const std::u32string_view old = before.substr(head), fresh = after.substr(head);
+    size_t tail = 0;
+    while (tail < std::min(old.size(), fresh.size()) &&
+           old[old.size() - 1 - tail] == fresh[fresh.size() - 1 - tail])
+      ++tail;
+    const std::u32string_view word = old.substr(0, old.size() - tail);
+    const size_t at = fresh.find(word), start = change.start + head, end = start + word.size();
+    bool has_figures = false;
+    for (size_t i = start + 1; i < end; ++i)
+      has_figures |= text_.sources[i].glyph != nothing && text_.sources[i - 1].glyph != nothing &&
+                     text_.sources[i].line == text_.sources[i - 1].line &&
+                     std::abs(height(i) - height(i - 1)) > 0.05 * line_of(i).size;
+    if (!has_figures || at == fresh.npos || at + word.size() + tail > fresh.size()) {
+      all.push_back(std::move(change));
+      continue;
+    }
+    const size_t behind = at + word.size();
+    const std::u32string_view last = fresh.substr(behind, fresh.size() - tail - behind);
+    if (at > 0)
+      all.push_back({.start = start, .end = start, .text = std::u32string(fresh.substr(0, at))});
+    if (!last.empty()) all.push_back({.start = end, .end = end, .text = std::u32string(last)});
+  }
+  return all;
+}
+
 /// Several words for several others.
 bool RowBuilder::is_passage(const Change& change) const {
   return text_.text.substr(change.start, change.end - change.start).find(U' ') !=
@@ -715,7 +774,7 @@ bool RowBuilder::is_passage(const Change& change) const {
 }
 
 std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
-  changes = whole_passages(std::move(changes));
+  changes = around_figures(whole_passages(std::move(changes)));
   if (!style_.is_plain()) {
     // Every word is written anew, in pieces that looked alike.
     std::vector<Change> all;
@@ -821,6 +880,8 @@ void RowBuilder::take_place(const Change& change) {
   if (at >= text_.sources.size() || text_.sources[at].glyph == nothing) return;
   const auto [glyph, line] = text_.sources[at];
   const bool comes_in = at == change.end;
+  // Dots make room for a longer title, and stay where they are.
+  if (comes_in && before_leader(at) != at) return;
   if (comes_in && (glyph == sign_ || change.text.empty() || !is_blank(change.text.back()))) return;
   remember_gap(glyph, line);
   if (comes_in && tab_)
@@ -879,6 +940,15 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
       gap_ = word.gap, tab_ = word.tab, leader_ = word.leader, left_ = word.left,
       column_end_ = word.column_end, in_column_ = word.in_column,
       touches_ = word.joined && word.gap == 0, bound_ = word.bound;
+  // The wider gap behind a sentence goes with its end.
+  const auto& words = old_words_[line];
+  const auto it =
+      std::ranges::find(words, glyph, [](auto& it) { return it.letters.front().glyph; });
+  if (it == words.begin() || it == words.end() || it->tab || !ends_with_stop(it[-1]) ||
+      rows_.empty() || rows_.back().words.empty())
+    return;
+  const Word& before = rows_.back().words.back();
+  if (before.is_new && !ends_with_stop(before)) gap_ = 0, left_.reset();
 }
 
 void RowBuilder::forget_gap() {
@@ -912,18 +982,22 @@ Word& RowBuilder::open_word(char32_t first) {
 /// Between new words: justified lines have gaps of their own.
 double RowBuilder::usual_gap(bool joined) const {
   std::vector<double> gaps;
+  bool is_behind_stop = false;  // the last one
   if (style_.is_plain())
     for (const Word& word : old_words_[line_])
       if (word.joined == joined && (joined || word.gap > 0) && !word.tab && !word.leader &&
-          !word.bound)
+          !word.bound) {
         gaps.push_back(word.gap);
+        is_behind_stop = &word != old_words_[line_].data() && ends_with_stop((&word)[-1]);
+      }
   const double blank = joined ? 0 : letters_.blank(shown_, style_);
   constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
   if (gaps.size() < 2) {
     // The gap behind the number of a line is the one that stays there.
     const bool is_second = rows_.back().words.size() == 2;
-    return gaps.size() == 1 && (is_second || gaps[0] > 0.4 * blank) && gaps[0] < widest * blank
+    return gaps.size() == 1 && !is_behind_stop && (is_second || gaps[0] > 0.4 * blank) &&
+                   gaps[0] < widest * blank
                ? gaps[0]
                : blank;
   }
@@ -1136,12 +1210,60 @@ void RowBuilder::add_hyphen() {
   word.width = x + width;
 }
 
+/// Of a text in small capitals that are large ones made smaller: those of both kinds.
+std::optional<std::pair<double, double>> RowBuilder::sizes_of_capitals() const {
+  constexpr double smallest = 0.6, largest = 0.92;
+  std::map<std::pair<double, double>, size_t> found;
+  size_t others = 0;
+  for (size_t i = 0; i < text_.text.size(); ++i) {
+    const auto is_capital = [&](size_t at) {
+      return at < text_.text.size() && text_.sources[at].glyph != nothing &&
+             u_isUUppercase(static_cast<UChar32>(text_.text[at])) != 0;
+    };
+    if (u_isULowercase(static_cast<UChar32>(text_.text[i]))) return std::nullopt;
+    if (!is_capital(i) || !is_capital(i + 1) || !is_capital(i + 2)) continue;
+    const auto size = [&](size_t at) { return std::get<double>(look_of(at)); };
+    const double ratio = size(i + 1) / size(i);
+    if (i > 0 && is_capital(i - 1)) continue;
+    if (ratio > smallest && ratio < largest && size(i + 1) == size(i + 2))
+      ++found[{size(i), size(i + 1)}];
+    else
+      ++others;
+  }
+  if (found.size() != 1 || found.begin()->second < others) return std::nullopt;
+  return found.begin()->first;
+}
+
+/// Beside small capitals that are scaled ones, words become such, too.
+std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& text,
+                                                        const Anchor& anchor, const Style& style) {
+  const auto sizes = style_.is_plain() ? sizes_of_capitals() : std::nullopt;
+  const auto is_lower = [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)) != 0; };
+  if (!sizes || std::ranges::none_of(text, is_lower))
+    return letters_.word(text, anchor.shown, style);
+  std::vector<NewLetter> letters;
+  for (size_t start = 0, end = 0; start < text.size(); start = end) {
+    const bool is_small = is_lower(text[start]);
+    std::u32string part;
+    for (; end < text.size() && is_lower(text[end]) == is_small; ++end)
+      part += static_cast<char32_t>(u_toupper(static_cast<UChar32>(text[end])));
+    Style scaled = style;
+    const double wanted = is_small ? sizes->second : sizes->first;
+    scaled.scale = wanted / page_.shown[anchor.shown].size;
+    if (std::abs(scaled.scale - 1) < 0.001) scaled.scale = 1;
+    auto written = letters_.word(part, anchor.shown, scaled);
+    if (!written) return std::nullopt;
+    std::ranges::move(*written, std::back_inserter(letters));
+  }
+  return letters;
+}
+
 bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
                           bool blank_follows) {
   const auto composed = pdf::fonts::ComposedText::of(text, text_.text);
   const size_t start = std::exchange(position_, position_ + text.size());
   if (composed.letters.empty()) return true;
-  auto fresh = letters_.word(composed.letters, anchor.shown, style);
+  auto fresh = write(composed.letters, anchor, style);
   if (!fresh) return false;
   if (blank_follows)
     if (auto blank = letters_.word(U" ", anchor.shown, style);

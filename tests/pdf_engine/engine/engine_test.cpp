@@ -340,6 +340,27 @@ TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
   EXPECT_THAT(boxes({.text = "secretp"}), IsEmpty());
 }
 
+TEST(Engine, FindsLettersThatKeyboardsLack) {
+  const auto document = need(
+      test_engine()
+          .open_bytes(with_third_page(
+              "BT /F 9 Tf 60 300 Td (Sedanstra\\373e \\372uvre) Tj 0 -20 Td (Hauptstrasse) Tj ET"))
+          .wait());
+  const struct {
+    const char* text;
+    size_t hits;
+    bool match_case = false;
+  } cases[] = {{"strasse", 2}, {"straße", 2}, {"STRASSE", 2},       {"stras", 1},
+               {"oeuvre", 1},  {"Œuvre", 1},  {"strasse", 1, true}, {"straße", 1, true}};
+  for (const auto& it : cases)
+    EXPECT_EQ(need(test_engine()
+                       .find_text(document.document, {.text = it.text, .match_case = it.match_case})
+                       .wait())
+                  .size(),
+              it.hits)
+        << it.text;
+}
+
 TEST(Engine, FindsTypesettersSignsByThoseOfKeyboards) {
   auto document = need(
       test_engine()

@@ -24,7 +24,7 @@ std::string page(std::string_view content, int rotate = 0) {
       {"<< /Type /Catalog /Pages 2 0 R >>",
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-                   "/K 15 0 R >> /XObject << /Im 6 0 R >> >> >>",
+                   "/K 15 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 >> >> >> >>",
                    rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
@@ -141,7 +141,7 @@ TEST_F(EditPage, WhiteLettersOnAPaleGroundAreSeen) {
 TEST_F(EditPage, LettersDrawnTwiceAreShownTwice) {
   const std::string word = " Td (Bold) Tj ET ";
   open("0.5 g BT /F 10 Tf 20.4 300" + word + "0 g BT /F 10 Tf 20 300" + word);
-  const auto& drawn = need(texts->set({.new_text = "Bolder"})).rows[0].drawn;
+  const auto drawn = need(texts->set({.new_text = "Bolder"})).rows[0].drawn;
   ASSERT_EQ(drawn.size(), 12u);
   for (size_t i = 0; i < drawn.size(); i += 2) {
     EXPECT_NEAR(drawn[i].matrix[4] - drawn[i + 1].matrix[4], 0.4, 0.01) << i;
@@ -447,6 +447,53 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 8 Tf 20 300 Td (All of the names are those of) Tj /F 10 Tf 107.6 0 Td (4) Tj /F 8 Tf "
        "-107.6 -10 Td (the people there.) Tj ET",
        "All of the names are those of"},
+      {"names above what is said about them, with an indent",
+       "BT /F 10 Tf 20 300 Td (house) Tj 21 -12 Td (open, old, with trees and many lamps) Tj -21 "
+       "-12 Td (garden) Tj 21 -12 Td (open, old) Tj -21 -12 Td (lamp) Tj 21 -12 Td (new, old) Tj "
+       "-21 -12 Td (lake) Tj 21 -12 Td (old) Tj ET",
+       "open, old, with trees and many lamps\ngarden"},
+      {"a date below a title",
+       "BT /F 10 Tf 60 300 Td (All of the Houses and Their Gardens) Tj 58.9 -12 Td (June 2014) Tj "
+       "ET",
+       "All of the Houses and Their Gardens\nJune 2014"},
+      {"functions of one name in another font",
+       "BT /F 10 Tf 12 TL 20 300 Td (int my_house_open\\(house it, int door\\)) Tj T* (int "
+       "my_house_shut\\(house it, int door\\)) Tj ET",
+       "int my_house_open(house it, int door)\nint my_house_shut(house it, int door)"},
+      {"a sentence that ends before the edge of full lines",
+       "BT /F 10 Tf 12 TL 2.76 Tw 20 300 Td (It was a bright cold day in April, and) Tj T* 5.32 Tw "
+       "(the clocks were striking thirteen on) Tj T* 0 Tw (this day, as on all the other days.) Tj "
+       "T* 5.17 Tw (Nobody went out of the old house) Tj T* 4.59 Tw (to look for them, nor for any "
+       "other) Tj T* 0 Tw (thing.) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen on this day, as "
+       "on "
+       "all the other days.\nNobody went out of the old house to look for them, nor for any other "
+       "thing."},
+      {"sentences that fill their lines",
+       "BT /F 10 Tf 12 TL 20 300 Td (The old dog saw the cat on a bright day here.) Tj T* (The "
+       "old cat saw the dog on a bright day here.) Tj T* (Nobody came.) Tj ET",
+       "The old dog saw the cat on a bright day here. The old cat saw the dog on a bright day "
+       "here. "
+       "Nobody came."},
+      {"a note behind its star",
+       "BT /F 8 Tf 20 300 Td (The garden of the house is open on all days,) Tj 0 -10 Td (and so is "
+       "the house.) Tj /F 7 Tf -11 3.5 Td (*1) Tj ET",
+       "and so is the house."},
+      {"a figure far below its line",
+       "BT /F 10 Tf 20 300 Td (The garden f) Tj /F 8 Tf 57 -4 Td (n) Tj /F 10 Tf 7 4 Td (is "
+       "open) Tj ET",
+       "The garden fn is open"},
+      {"the star behind a name", "BT /F 12 Tf 20 300 Td (A. Able) Tj /F 8 Tf 43 4 Td (*) Tj ET",
+       "A. Able *"},
+      {"a cell of a table that is open at the right",
+       "10 314 m 150 314 l 10 286 m 150 286 l 60 286 m 60 314 l S BT /F 10 Tf 12 TL 15 298 Td "
+       "(Apples) Tj 1 0 0 1 65 304 Tm (The red ones of) Tj T* (the garden) Tj ET",
+       "The red ones of the garden"},
+      {"the first line of the next column",
+       "BT /F 10 Tf 12 TL 20 300 Td (The dog saw all of the cats) Tj T* (The cat saw all of the "
+       "dogs) Tj T* (The god saw all of the cats) Tj T* (The act saw all of the dogs) Tj 165 0 Td "
+       "(It was taken from the house) Tj ET",
+       "It was taken from the house"},
       {"a sign that ends a line, and was written",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
@@ -458,6 +505,47 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
     for (const auto& text : texts->texts()) all.push_back(text.text);
     EXPECT_THAT(all, ::testing::Contains(it.text)) << it.what;
   }
+}
+
+TEST_F(EditPage, TitlePagesEndAtTheRight) {
+  const auto stands_at_right = [&] {
+    return std::ranges::all_of(texts->texts(), [](const EditablePage::Text& text) {
+      return text.alignment == Alignment::Right;
+    });
+  };
+  open(
+      "BT /F 12 Tf 34.5 300 Td (All of the houses and the gardens that we saw) Tj 22.0 -16 Td "
+      "(around the old town of England, and more) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+  EXPECT_TRUE(stands_at_right());
+  open(
+      "BT /F 14 Tf 1 0 0 1 191.4 380 Tm (The gardens) Tj 1 0 0 1 220.9 300 Tm (A. Able) Tj "
+      "1 0 0 1 238.9 100 Tm (2016) Tj ET");
+  EXPECT_TRUE(stands_at_right());
+}
+
+TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
+  open("BT /F 10 Tf 20 300 Td 0 0 1 rg (Trees) Tj 0 g 35 0 Td (. . . . . . . . . . . . 17) Tj ET");
+  const std::string dots = " . . . . . . . . . . . . 17";
+  const auto row = need(texts->set({.new_text = "Trees and more" + dots})).rows.at(0);
+  EXPECT_EQ(row.drawn[6].text, U"n");
+  EXPECT_EQ(row.drawn[6].colour, row.drawn[0].colour);
+  EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
+}
+
+TEST_F(EditPage, QuotedWordsKeepTheirFigures) {
+  open("BT /F 10 Tf 20 300 Td (all of H) Tj /F 7 Tf -2 Ts (2) Tj /F 10 Tf 0 Ts (O, here) Tj ET");
+  const auto row = need(texts->set({.new_text = "all of “H2O”, here"})).rows.at(0);
+  EXPECT_EQ(row.drawn[7].text, U"2");
+  EXPECT_NEAR(row.drawn[7].size, 7, 0.1);
+  // A circle and its letter are one sign.
+  open("BT /F 8 Tf 23 300 Td (c) Tj /C 10 Tf -3.5 0 Td <25ef> Tj /F 10 Tf 13 0 Td (2004) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+}
+
+TEST_F(EditPage, WhatWasCutOffStaysUnseen) {
+  open("q 10 10 100 100 re W n BT /F 10 Tf 20 300 Td (a note of the printer) Tj ET Q");
+  EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::Hidden);
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
@@ -492,6 +580,11 @@ TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
   open("BT /F 10 Tf 20 300 Td (Let) Tj 1 0 0 rg 17 0 Td (x) Tj 0 g 5 0 Td (,) Tj ET");
   ASSERT_EQ(texts->texts()[0].text, "Let x,");
   EXPECT_EQ(need(texts->set({.new_text = "Let x go,"})).rows[0].drawn[4].colour, Colour());
+}
+
+TEST_F(EditPage, NewWordsBehindAnIndexAreAsLargeAsItsLetter) {
+  open("BT /F 10 Tf 20 300 Td (x) Tj /F 7 Tf 5 -2 Td (2) Tj ET");
+  EXPECT_FLOAT_EQ(need(texts->set({.new_text = "x2 of it"})).rows.at(0).drawn.back().size, 10);
 }
 
 TEST_F(EditPage, NewLettersBehindTheBracketOfALinkHaveItsColour) {
@@ -694,6 +787,9 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   // The accent was drawn in front of its letter: this says nothing about other letters.
   open("BT /F 10 Tf 20 300 Td [(A \\250) 333 (o b)] TJ ET");
   EXPECT_NEAR(need(texts->set({.new_text = "A ¨o oo b"})).rows[0].letters.back().x, 51.7, 0.5);
+  // The wide gap behind a colon is no other's.
+  open("BT /F 10 Tf 20 300 Td [(Trees:) -450 (old)] TJ ET");
+  EXPECT_EQ(places("Trees: old", "All the trees"), "20 All 34 the 51 trees");
   open("BT /F 10 Tf 20 300 Td (Trees..............17) Tj ET");
   EXPECT_EQ(places("Trees .............. 17", "All Trees .............. 17"),
             "20 All 34 Trees........ 84 17");
@@ -717,7 +813,11 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
         std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",
                    " MAX_CLOCKS"},
         std::array{"Names of bright cold days begin with D_", "and clocks were striking thirteen",
-                   " D_ and"}}) {
+                   " D_ and"},
+        std::array{"It was a bright cold day in April, there.", "xml_clock was striking thirteen",
+                   "there. xml_clock"},
+        std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
+                   "high-quality"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
                      first, second));
     EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
@@ -747,6 +847,16 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   const auto capital = need(texts->set({.new_text = "abba cd"})).rows.at(0).drawn.back();
   EXPECT_EQ(capital.text, U"D");
   EXPECT_LT(capital.size, 8);
+
+  // Words that begin in small capitals are as large as the rest.
+  open("BT /F 7 Tf 20 300 Td (EXP) Tj /F 10 Tf (EYES are here) Tj ET");
+  EXPECT_FLOAT_EQ(need(texts->set({.new_text = "They are here"})).rows.at(0).drawn[0].size, 10);
+
+  // Nor are there other small capitals than large ones in another size.
+  open("BT /F 10 Tf 20 300 Td (O) Tj /F 8 Tf (LD ) Tj /F 10 Tf (H) Tj /F 8 Tf (OUSES) Tj ET");
+  const auto scaled = need(texts->set({.new_text = "OLD Trees"})).rows.at(0).drawn;
+  EXPECT_EQ(scaled.back().text, U"S");
+  EXPECT_FLOAT_EQ(scaled.back().size, 8);
 
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
@@ -918,6 +1028,10 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
   const auto heading = rows({.new_text = "A heading across a page that is narrow"});
   ASSERT_EQ(heading.size(), 2u);
   EXPECT_GT(std::stoi(heading[1]), 80) << heading[1];
+  // The title of a chapter ends at the margin, beside the number of the page.
+  open("BT /F 10 Tf 20 380 Td (42) Tj 113.2 0 Td (The House and Its Old Garden) Tj ET");
+  EXPECT_THAT(places("The House and Its Old Garden", "The Houses and Its Old Garden"),
+              ::testing::StartsWith("128 "));
   // The line of a word that goes stays empty.
   open("BT /F 10 Tf 12 TL 20 300 Td (Call:) Tj T* (the second, longer line of it) Tj ET");
   EXPECT_THAT(rows({.new_text = "\nthe second, longer line of it"}),
@@ -1048,6 +1162,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"what lies beside the line of a fraction",
        "0.4 w 26 303 m 48.8 303 l S BT /F 10 Tf 29 306 Td (one) Tj -3 -13 Td (other) Tj ET", "one",
        "one and more"},
+      {"the end of a table that is open at the right",
+       "10 314 m 150 314 l 60 286 m 60 314 l S BT /F 10 Tf 12 TL 15 298 Td (Apples) Tj "
+       "1 0 0 1 65 304 Tm (The red ones of) Tj T* (the garden) Tj ET",
+       "The red ones of the garden",
+       "The red ones of the garden and the green ones of all the other gardens that are here as "
+       "well as at other places"},
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
        "test two", "test two, three and four"},
@@ -1071,6 +1191,10 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"white on white has no edge",
        "1 1 1 rg 10 290 40 30 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one", "one and more",
        "20 one 39 and 59 more"},
+      {"a pattern that is hardly seen",
+       "q /P gs 60 280 m 40 300 40 306 60 330 c 90 330 90 280 60 280 c f Q BT /F 10 Tf 20 300 Td "
+       "(one) Tj ET",
+       "one", "one and more", "20 one 39 and 59 more"},
       {"numbers part paragraphs",
        "BT /F 10 Tf 12 TL 20 300 Td (1. It was bright, and the clocks) Tj T* (were all striking "
        "thirteen there) Tj 0 -24 Td (2. It was cold, and the clocks) Tj ET",
@@ -1230,6 +1354,17 @@ TEST_F(EditPage, AHeadingThatOutgrowsThePageStaysAtTheLeft) {
       "ET");
   EXPECT_THAT(rows({.new_text = "It was a bright cold day in April", .may_overlap = true}),
               ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
+  // As far from a header's beginning as from the end of the paragraph below it.
+  open(
+      "BT /F 14 Tf 20 300 Td (Minutes of the general meeting in April) Tj /F 10 Tf 12 TL 0 -18 Td "
+      "0.630 Tw (It was a bright cold day in April, and all the clocks were) Tj T* 1.159 Tw (old "
+      "striking thirteen. Winston Smith slipped through the) Tj T* "
+      "3.223 Tw (glass doors of Victory Mansions, though not quickly) Tj 0 Tw /F 6 Tf -12 120 Td "
+      "(Minutes of the Friends of the Garden) Tj ET");
+  EXPECT_THAT(rows({.text = 1,
+                    .new_text = "Minutes of the general meeting in April, 1984",
+                    .may_overlap = true}),
+              ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
 }
 
 TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
@@ -1258,6 +1393,9 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "BT /F 10 Tf 119.88 300 Td (3.) Tj 18 0 Td (Copy of it) Tj 0 -20 Td (The words that are in "
        "it) Tj ET",
        "3. Copy of it"},
+      {"a word of a program, above another one that ends there",
+       "BT /M 10 Tf 80 300 Td (+--ab) Tj 100 0 Td (one) Tj -82 -40 Td (ab) Tj 82 0 Td (two) Tj ET",
+       "ab"},
       {"at the margin, where the next line goes on",
        "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
   };
