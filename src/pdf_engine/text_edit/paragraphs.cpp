@@ -1266,6 +1266,17 @@ class Finder {
           !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size))
         paragraph.alignment = Alignment::Justify;
     }
+    // A long word may have run off the page.
+    const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+    if (const double edge_of_page = content::bounds(turn, page_.area).right;
+        paragraph.right > edge_of_page) {
+      double column = -INFINITY;
+      for (const size_t i : near(last.base, first.base, 30 * size))
+        if (const Line& other = lines_[i]; same_frame(first, other) && overlap(first, other) > 0 &&
+                                           other.right < edge_of_page && !other.hidden)
+          column = std::max(column, other.right);
+      if (column > left) paragraph.right = column;
+    }
     if (count > 1 && cells_[paragraph.lines[0]])
       paragraph.right = std::max(paragraph.right, cell_right(first, last));
     for (size_t i : paragraph.lines)
@@ -1985,7 +1996,9 @@ class Finder {
       constexpr double alike = 0.15, close = 3;
       const bool is_akin = std::abs(other.size / line.size - 1) < alike ||
                            std::abs(other.base - line.base) < close * line.size;
-      const bool ends_there = right <= exact && left > apart && is_akin &&
+      // Or they differ a little at the left, and not at all at the right.
+      const bool is_exact = left > 0.08 * line.size && right < 0.005 * line.size;
+      const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
                               !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
       if (ends_there && entries_[i].is_typewriter == is_typewriter) rights.add(line, other);
       // Numbers below each other tell more than the head of their column.

@@ -963,6 +963,11 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
   open("BT /F 10 Tf 20 380 Td (42) Tj 113.2 0 Td (The House and Its Old Garden) Tj ET");
   EXPECT_THAT(places("The House and Its Old Garden", "The Houses and Its Old Garden"),
               ::testing::StartsWith("128 "));
+  // Two lines that end at the very same place, but begin only nearly so.
+  open(
+      "BT /F 10 Tf 20 380 Td (The book of all the other ones) Tj 130 -50 Td (for the house) Tj "
+      "1.66 -18 Td (12 July 2014) Tj ET");
+  EXPECT_THAT(places("12 July 2014", "2 July 2014"), ::testing::StartsWith("157 "));
   // The line of a word that goes stays empty.
   open("BT /F 10 Tf 12 TL 20 300 Td (Call:) Tj T* (the second, longer line of it) Tj ET");
   EXPECT_THAT(rows({.new_text = "\nthe second, longer line of it"}),
@@ -1010,6 +1015,9 @@ TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
   ASSERT_EQ(changed.size(), 4u);
   EXPECT_EQ(changed[0], "20 100 一丁丂七丄的的，丅丆");
   EXPECT_THAT(changed[1], ::testing::StartsWith("20 112 万丈三"));
+  // No comma begins a line, though it stands apart.
+  wish.new_text = std::string(texts->texts()[0].text).insert(27, "的 ，");
+  EXPECT_THAT(rows(wish)[1], ::testing::StartsWith("20 112 的 ，"));
   // Blanks that are typed around a word stay.
   wish.new_text = std::string(texts->texts()[0].text).insert(15, " a ");
   const auto row = need(texts->set(wish)).rows[0];
