@@ -1812,6 +1812,13 @@ class Finder {
     };
     if (is_address(next.text) && colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
       return true;
+    // A command stands by itself, further in than the sentence that tells of it.
+    constexpr double further = 0.6;
+    if (entries_[static_cast<size_t>(&next - lines_.data())].has_one_width &&
+        entries_[static_cast<size_t>(&next - lines_.data())].is_typewriter &&
+        !entries_[static_cast<size_t>(&line - lines_.data())].is_typewriter &&
+        paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size)
+      return true;
     // Behind the first, only a line that begins on purpose is indented.
     const bool is_first = &line == &lines_[paragraph.lines[0]];
     if (begin_alike(line.text, next.text) || (!is_first && paragraph.alignment == Alignment::Left &&
@@ -2027,6 +2034,11 @@ class Finder {
                                             is_middle(column_left, column_right, exact))) ||
                             is_middle(cell_left, cell_right, exact) ||
                             is_middle_of_frame(line, cell_left, cell_right);
+    // A sentence with an indent, which stands in the middle of the page by accident.
+    constexpr std::u32string_view stops = U".:!?。．";
+    if (stops.contains(line.text.back()) && !is_middle(column_left, column_right, exact) &&
+        is_indented_from_column(line))
+      return;
     // With nothing to compare, a long line goes from margin to margin.
     constexpr double most_of_page = 0.7;
     is_full |=

@@ -460,6 +460,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (int my_house_open\\(house it, int door\\)) Tj T* (int "
        "my_house_shut\\(house it, int door\\)) Tj ET",
        "int my_house_open(house it, int door)\nint my_house_shut(house it, int door)"},
+      {"a command below the sentence that tells of it",
+       "BT /M 10 Tf 35 300 Td (house) Tj /F 10 Tf ( has many other rooms; to see them, call) Tj /M "
+       "10 Tf 15 -12 Td (./house --all-of-the-rooms-that-it-has) Tj /F 10 Tf -30 -30 Td (There are "
+       "others as well, and some of them are) Tj ET",
+       "house has many other rooms; to see them, call\n./house --all-of-the-rooms-that-it-has"},
       {"a sentence that ends before the edge of full lines",
        "BT /F 10 Tf 12 TL 2.76 Tw 20 300 Td (It was a bright cold day in April, and) Tj T* 5.32 Tw "
        "(the clocks were striking thirteen on) Tj T* 0 Tw (this day, as on all the other days.) Tj "
@@ -747,6 +752,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    " D_ and"},
         std::array{"It was a bright cold day in April, there.", "xml_clock was striking thirteen",
                    "there. xml_clock"},
+        std::array{"It was a bright cold day for the format-", "ting of all of the clocks there",
+                   "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
                    "high-quality"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
