@@ -2277,7 +2277,8 @@ class Finder {
     // The number of the page, and the title of its chapter.
     constexpr double far = 8;
     const bool is_beside_number = first->text.find_first_not_of(U"0123456789") == line.text.npos;
-    return std::abs(first->base - line.base) < 0.1 * line.size &&
+    // The names of drawings stand nearly side by side, too.
+    return std::abs(first->base - line.base) < 0.03 * line.size &&
            line.left - first->right > (is_beside_number ? far * line.size : line.right - line.left);
   }
 

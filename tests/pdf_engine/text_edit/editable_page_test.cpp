@@ -524,6 +524,10 @@ TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
 TEST_F(EditPage, NewWordsBehindAnIndexAreAsLargeAsItsLetter) {
   open("BT /F 10 Tf 20 300 Td (x) Tj /F 7 Tf 5 -2 Td (2) Tj ET");
   EXPECT_FLOAT_EQ(need(texts->set({.new_text = "x2 of it"})).rows.at(0).drawn.back().size, 10);
+  // Behind a comma that follows a raised figure, too.
+  open("BT /F 10 Tf 20 300 Td (The names) Tj /F 7 Tf 4 Ts (2) Tj /F 10 Tf 0 Ts (, and more) Tj ET");
+  EXPECT_FLOAT_EQ(
+      need(texts->set({.new_text = "The names2,s are more"})).rows.at(0).drawn.at(9).size, 10);
 }
 
 TEST_F(EditPage, NewLettersBehindTheBracketOfALinkHaveItsColour) {
