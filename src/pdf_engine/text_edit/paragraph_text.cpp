@@ -538,8 +538,14 @@ bool RowBuilder::differ_in_colour(size_t sign, size_t letter) const {
 size_t RowBuilder::letter_before(size_t character) const {
   for (size_t i = character + 1; i-- > 0 && text_.sources[i].glyph != nothing;)
     if (u_isalnum(static_cast<UChar32>(text_.text[i])))
-      return differ_in_colour(character, i) ? character : i;
+      return differ_in_colour(character, i) || is_raised(i, character) ? character : i;
   return character;
+}
+
+/// The figure in front of the comma in "name2, and".
+bool RowBuilder::is_raised(size_t figure, size_t sign) const {
+  constexpr double small = 0.85;
+  return std::get<double>(look_of(figure)) < small * std::get<double>(look_of(sign));
 }
 
 RowBuilder::Look RowBuilder::look_of(size_t character) const {
