@@ -511,6 +511,15 @@ TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
 }
 
+TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
+  // Drawn first, as many programs do.
+  open("BT /F 10 Tf 20 300 Td [(all f\\250) 333 (ur it)] TJ ET");
+  EXPECT_EQ(texts->texts().at(0).text, "all fu\u0308r it");
+  EXPECT_NE(apply(ReplaceWord{key(), "fu", "of"}), "") << "no part of the word";
+  EXPECT_EQ(apply(ReplaceWord{key(), "für", "of"}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "all of it");
+}
+
 TEST_F(EditPage, QuotedWordsKeepTheirFigures) {
   open("BT /F 10 Tf 20 300 Td (all of H) Tj /F 7 Tf -2 Ts (2) Tj /F 10 Tf 0 Ts (O, here) Tj ET");
   const auto row = need(texts->set({.new_text = "all of “H2O”, here"})).rows.at(0);
@@ -759,7 +768,7 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
               ::testing::HasSubstr("74 it. 104 Usually"));
   // The accent was drawn in front of its letter: this says nothing about other letters.
   open("BT /F 10 Tf 20 300 Td [(A \\250) 333 (o b)] TJ ET");
-  EXPECT_NEAR(need(texts->set({.new_text = "A ¨o oo b"})).rows[0].letters.back().x, 51.7, 0.5);
+  EXPECT_NEAR(need(texts->set({.new_text = "A o\u0308 oo b"})).rows[0].letters.back().x, 51.7, 0.5);
   // The wide gap behind a colon is no other's.
   open("BT /F 10 Tf 20 300 Td [(Trees:) -450 (old)] TJ ET");
   EXPECT_EQ(places("Trees: old", "All the trees"), "20 All 34 the 51 trees");
