@@ -795,7 +795,9 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
         std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",
                    " MAX_CLOCKS"},
         std::array{"Names of bright cold days begin with D_", "and clocks were striking thirteen",
-                   " D_ and"}}) {
+                   " D_ and"},
+        std::array{"It was a bright cold day for the house /a/",
+                   "(which is quite old) and for the garden", " /a/ (which"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
                      first, second));
     EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
