@@ -502,6 +502,14 @@ TEST_F(EditPage, TitlePagesEndAtTheRight) {
   EXPECT_TRUE(stands_at_right());
 }
 
+TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
+  // Both have one middle.
+  open(
+      "BT /F 14 Tf 15 380 Td (All the gardens) Tj /F 10 Tf 14.17 -40 Td (of the old town) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+}
+
 TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   open("BT /F 10 Tf 20 300 Td 0 0 1 rg (Trees) Tj 0 g 35 0 Td (. . . . . . . . . . . . 17) Tj ET");
   const std::string dots = " . . . . . . . . . . . . 17";
