@@ -47,6 +47,11 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
     return true;
   if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
   const char32_t before = line[line.size() - 2];
+  // What begins with a sign is no more of an address.
+  constexpr std::u32string_view within_address = U"-_.~%$#?=&<{";
+  if (line.back() == U'/' && !u_isalnum(static_cast<UChar32>(next)) &&
+      !within_address.contains(next))
+    return false;
   // But "names begin with MAX_" ends there.
   if (line.back() == U'_' &&
       (!u_isalnum(static_cast<UChar32>(next)) ||

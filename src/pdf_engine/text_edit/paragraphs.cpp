@@ -2084,8 +2084,14 @@ class Finder {
     constexpr int a_few = 3;
     const bool is_heading =
         line.left <= column_left + exact && lefts.sum() >= a_few && rights.next <= one_neighbour;
+    // The title of a slide has the middle of one other line by accident.
+    const bool is_heading_of_all =
+        lines_.size() > 1 && std::ranges::none_of(lines_, [&](const Line& other) {
+          return &other != &line && (other.size > 0.9 * line.size || other.base > line.base);
+        });
     if (is_full || (is_weak && lefts.sum() == 0 &&
-                    (begins_address || (rights.sum() > centres.sum() && begins_page(line)))))
+                    (begins_address ||
+                     ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
       paragraph.alignment = Alignment::Left;
     else if (figures_end > 2 * figures_differ && lefts.sum() == 0 && rights.next > 0)
       paragraph.alignment = Alignment::Right;

@@ -529,6 +529,14 @@ TEST_F(EditPage, TitlePagesEndAtTheRight) {
   EXPECT_TRUE(stands_at_right());
 }
 
+TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
+  // Both have one middle.
+  open(
+      "BT /F 14 Tf 15 380 Td (All the gardens) Tj /F 10 Tf 14.17 -40 Td (of the old town) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+}
+
 TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   open("BT /F 10 Tf 20 300 Td 0 0 1 rg (Trees) Tj 0 g 35 0 Td (. . . . . . . . . . . . 17) Tj ET");
   const std::string dots = " . . . . . . . . . . . . 17";
@@ -536,6 +544,15 @@ TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   EXPECT_EQ(row.drawn[6].text, U"n");
   EXPECT_EQ(row.drawn[6].colour, row.drawn[0].colour);
   EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
+}
+
+TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
+  // Drawn first, as many programs do.
+  open("BT /F 10 Tf 20 300 Td [(all f\\250) 333 (ur it)] TJ ET");
+  EXPECT_EQ(texts->texts().at(0).text, "all fu\u0308r it");
+  EXPECT_NE(apply(ReplaceWord{key(), "fu", "of"}), "") << "no part of the word";
+  EXPECT_EQ(apply(ReplaceWord{key(), "für", "of"}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "all of it");
 }
 
 TEST_F(EditPage, QuotedWordsKeepTheirFigures) {
@@ -795,7 +812,7 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
               ::testing::HasSubstr("74 it. 104 Usually"));
   // The accent was drawn in front of its letter: this says nothing about other letters.
   open("BT /F 10 Tf 20 300 Td [(A \\250) 333 (o b)] TJ ET");
-  EXPECT_NEAR(need(texts->set({.new_text = "A ¨o oo b"})).rows[0].letters.back().x, 51.7, 0.5);
+  EXPECT_NEAR(need(texts->set({.new_text = "A o\u0308 oo b"})).rows[0].letters.back().x, 51.7, 0.5);
   // The wide gap behind a colon is no other's.
   open("BT /F 10 Tf 20 300 Td [(Trees:) -450 (old)] TJ ET");
   EXPECT_EQ(places("Trees: old", "All the trees"), "20 All 34 the 51 trees");
@@ -829,6 +846,9 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
                    "high-quality"}}) {
+=======
+        std::array{"It was a bright cold day for the house /a/",
+                   "(which is quite old) and for the garden", " /a/ (which"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
                      first, second));
     EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
