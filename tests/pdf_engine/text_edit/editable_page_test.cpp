@@ -845,13 +845,9 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
         std::array{"It was a bright cold day for the format-", "ting of all of the clocks there",
                    "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
-                   "high-quality"}}) {
-=======
-    std::array {
-      "It was a bright cold day for the house /a/", "(which is quite old) and for the garden",
-          " /a/ (which"
-    }
-  }) {
+                   "high-quality"},
+        std::array{"It was a bright cold day for the house /a/",
+                   "(which is quite old) and for the garden", " /a/ (which"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
                      first, second));
     EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
