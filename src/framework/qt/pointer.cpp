@@ -48,11 +48,6 @@ GesturePhase phase_of(Qt::ScrollPhase phase) {
   }
 }
 
-/// Qt drops movements while the program is busy. What is drawn by hand would lose its curves.
-void hear_every_movement(bool on) {
-  QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, !on);
-}
-
 }  // namespace
 
 Point point_of(QPointF point) {
@@ -68,7 +63,6 @@ void Pointer::mouse(const QMouseEvent& event, Size window) {
     case QEvent::MouseButtonPress: {
       if (button == PointerButton::None) return;
       pressed_ = event.buttons();
-      hear_every_movement(true);
       if (held_ == PointerButton::None) held_ = button;
       client_->press({position, button, modifiers});
       return;
@@ -77,7 +71,6 @@ void Pointer::mouse(const QMouseEvent& event, Size window) {
       if (button == PointerButton::None || !(pressed_ & event.button())) return;
       pressed_ = event.buttons();
       if (held_ == button) held_ = first_of(pressed_);
-      if (held_ == PointerButton::None) hear_every_movement(false);
       client_->release({position, button, modifiers});
       if (held_ == PointerButton::None && !Bounds{{}, window}.contains(position)) {
         inside_ = true;
@@ -108,7 +101,6 @@ void Pointer::left() {
 void Pointer::taken_over() {
   pressed_ = {};
   held_ = PointerButton::None;
-  hear_every_movement(false);
 }
 
 void Pointer::wheel(const QWheelEvent& event) {

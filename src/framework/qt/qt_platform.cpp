@@ -97,6 +97,9 @@ QtPlatform::QtPlatform(const AppOptions& options)
   application_.setDesktopFileName(QString::fromStdString(options.application_id));
   application_.setWindowIcon(QIcon(new OwnIcon));
   application_.setQuitOnLastWindowClosed(false);
+  // Qt drops movements that wait while the program is busy. A stroke that was drawn meanwhile would
+  // lose its curves, even all of it when the press waits, too.
+  QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
   AccessBridge::install();
 }
 

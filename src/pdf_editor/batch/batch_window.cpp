@@ -10,6 +10,7 @@
 #include "framework/app.h"
 #include "pdf_engine/batch/collect_files.h"
 #include "shell/home/file_facts.h"
+#include "ui/notice.h"
 #include "ui/secret_input.h"
 #include "ui_component/dialog/dialog.h"
 
@@ -104,6 +105,9 @@ Task<void> BatchWindow::take_paths() {
 }
 
 void BatchWindow::append_files(std::vector<Path> found) {
+  if (found.empty())
+    return ui::Notice::show(
+        {.text = tr("batch.none_added"), .tone = ui::Notice::Tone::Warning, .window = window()});
   if (std::exchange(holds_results_, false)) {
     std::erase_if(files_, [](const File& file) { return file.status.kind == Kind::Done; });
     for (File& file : files_) file.status = {};

@@ -95,9 +95,10 @@ void CompareView::add_rows(const PagePair& page) {
 }
 
 SharedString CompareView::summary() const {
-  if (pages_.empty()) return tr("compare.same");
-  return SharedString(tr_count("compare.differ", pages_.size()).str() + " " +
-                      tr("compare.text_only").str());
+  // Two versions of a plan may have the same text: that must not sound as if nothing had changed.
+  const SharedString result =
+      pages_.empty() ? tr("compare.same") : tr_count("compare.differ", pages_.size());
+  return SharedString(result.str() + " " + tr("compare.text_only").str());
 }
 
 Element CompareView::legend() const {

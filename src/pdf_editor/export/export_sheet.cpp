@@ -1,6 +1,8 @@
 #include "pdf_editor/export/export_sheet.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 #include <utility>
 
 #include "foundation/texts.h"
@@ -156,6 +158,15 @@ Element ExportSheet::summary() const {
     text = tr_count("export.pictures", chosen->size());
     if (std::ranges::all_of(*chosen, [&](size_t page) { return size_of(page) == size; }))
       text = tr("export.picture_size", {{"pictures", text}, {"w", size.width}, {"h", size.height}});
+    // No picture can be as large as a plan is at 600 dpi.
+    auto reached = static_cast<float>(dpi());
+    for (const size_t page : *chosen)
+      reached = std::min(reached, std::round(static_cast<float>(size_of(page).width) * 72 /
+                                             std::max((*pages_)[page].width, 1.f)));
+    if (reached < 0.98f * static_cast<float>(dpi()))
+      text = SharedString(
+          text.str() + ". " +
+          tr("export.coarser", {{"dpi", dpi()}, {"n", static_cast<int>(reached)}}).str());
   }
   return div().text(12, 16).text_color(ui::palette().text_muted).child(text);
 }

@@ -218,7 +218,9 @@ void MarkLayer::drag(PagePoint to, Window&) {
   it.moved |= distance >= least_move;
   if (it.kind == Gesture::Kind::Stroke) {
     const Place last = it.points.back();
-    if (std::hypot(it.to.x - last.x, it.to.y - last.y) >= 1) it.points.push_back(it.to);
+    // A pixel is enough where the page is enlarged: small strokes would lose their curves.
+    const float step = std::min(1 / std::max(viewer_->zoom(), 0.05f), 1.f);
+    if (std::hypot(it.to.x - last.x, it.to.y - last.y) >= step) it.points.push_back(it.to);
   }
   notify();
 }
@@ -364,9 +366,7 @@ void MarkLayer::add_commands(Container& around) {
   if (mark && !editor_) {
     around.on_action<::pdf::DeleteMark>(listener([this] { delete_selected(); }));
     if (!viewer_->has_selection())
-      around.on_action<::pdf::Copy>(listener([this] {
-        if (const MarkEntry* it = selected()) copy(*it);
-      }));
+      around.on_action<::pdf::Copy>(listener([this] { copy_selected(); }));
   }
   around.on_action<::pdf::Paste>(listener([this](const ::pdf::Paste&, Window& window) {
     // The pages may have moved on below the pointer.

@@ -233,6 +233,10 @@ void MarkLayer::copy(const MarkEntry& mark) const {
       .detach();
 }
 
+void MarkLayer::copy_selected() const {
+  if (const MarkEntry* mark = selected()) copy(*mark);
+}
+
 void MarkLayer::paste(std::optional<PagePoint> at) {
   const size_t page = at ? at->page : viewer_->current_page();
   if (auto id = page_id(page))

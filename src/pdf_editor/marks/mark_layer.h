@@ -28,6 +28,7 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
   void start_check(content::marks::Check::Style style) {
     choose(MarkTool::Check, {.check = style});
   }
+  void copy_selected() const;
   /// The ticks, stamps or signatures that the tool can put on pages.
   void fill_choices(MarkTool tool, ui_component::menu::PopupMenu& menu);
 

@@ -1,12 +1,59 @@
 #include <algorithm>
+#include <cmath>
+#include <unordered_map>
 
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/workspace/workspace.h"
+#include "pdf_engine/content/marks/list.h"
 
 namespace pdf_editor::workspace {
 
 using namespace framework;
+using content::marks::MarkEntry;
 using engine::InsertPosition;
+
+namespace {
+
+/// The first mark that only one of the lists has, or has so.
+const MarkEntry* changed_mark(const std::vector<MarkEntry>& before,
+                              const std::vector<MarkEntry>& after) {
+  const auto missing = [](const std::vector<MarkEntry>& from, const std::vector<MarkEntry>& in) {
+    std::unordered_map<uint32_t, const MarkEntry*> others;
+    for (const MarkEntry& it : in) others[it.id.object] = &it;
+    const auto found = std::ranges::find_if(from, [&](const MarkEntry& it) {
+      const auto other = others.find(it.id.object);
+      return !it.hidden && (other == others.end() || other->second->box != it.box ||
+                            other->second->colour != it.colour || other->second->text != it.text ||
+                            other->second->modified != it.modified);
+    });
+    return found == from.end() ? nullptr : &*found;
+  };
+  const MarkEntry* mark = missing(after, before);
+  return mark ? mark : missing(before, after);
+}
+
+/// What stands between the letters that both texts begin and end with.
+std::optional<engine::Rect> changed_letters(const engine::PageText& before,
+                                            const engine::PageText& after) {
+  const auto is_same = [](const engine::CharBox& a, const engine::CharBox& b) {
+    return a.codepoint == b.codepoint && std::abs(a.box.x - b.box.x) < 0.5f &&
+           std::abs(a.box.y - b.box.y) < 0.5f;
+  };
+  const auto [old_from, new_from] = std::ranges::mismatch(before.chars, after.chars, is_same);
+  const auto [old_to, new_to] =
+      std::mismatch(before.chars.rbegin(), std::make_reverse_iterator(old_from),
+                    after.chars.rbegin(), std::make_reverse_iterator(new_from), is_same);
+  std::optional<engine::Rect> area;
+  const auto add = [&](auto from, auto to) {
+    for (; from != to; ++from)
+      if (from->box.width > 0) area = area ? engine::united(*area, from->box) : from->box;
+  };
+  add(new_from, new_to.base());
+  if (!area) add(old_from, old_to.base());
+  return area;
+}
+
+}  // namespace
 
 void Workspace::apply(const Tab& tab, engine::DocumentEdit edit) {
   spawn(document::change(tab.document, std::move(edit), window())).detach();
@@ -16,6 +63,58 @@ engine::PageIds Workspace::command_pages(const Tab& tab) {
   if (const auto& tool = tab.host->tool())
     if (auto pages = tool->command_pages()) return *pages;
   return tab.sidebar->command_pages();
+}
+
+/// What it changes may lie out of sight: without a look at it nothing seems to happen.
+Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
+  if (!co_await document->finish_typing()) co_return;
+  const engine::PageTable before = document->pages();
+  auto old_marks =
+      content::marks::marks_before_step(document->engine(), document->engine_id(), undo);
+  const Tab* shown = find_tab(document.id());
+  const auto old_text = shown ? shown->viewer->page_text(shown->viewer->current_page()) : nullptr;
+  if (!co_await (undo ? document::undo(document) : document::redo(document))) co_return;
+
+  std::unordered_map<uint64_t, uint64_t> revisions;
+  for (const engine::PageEntry& it : *before) revisions[it.key.id] = it.key.revision;
+  const engine::PageTable table = document->pages();
+  const auto& pages = *table;
+  std::vector<size_t> changed;
+  for (size_t i = 0; i < pages.size(); ++i) {
+    auto old = revisions.find(pages[i].key.id);
+    if (old == revisions.end() || old->second != pages[i].key.revision) changed.push_back(i);
+  }
+  if (changed.empty()) co_return;
+  std::optional<engine::Rect> place;
+  if (changed.size() == 1) {
+    const auto old = co_await std::move(old_marks);
+    const auto now =
+        co_await content::marks::marks_of(document->engine(), document->engine_id(),
+                                          engine::PageSelector(pages[changed.front()].key));
+    const MarkEntry* mark = old && now ? changed_mark(*old, *now) : nullptr;
+    if (mark) place = mark->box;
+    if (!place && old_text && old_text->page.id == pages[changed.front()].key.id) {
+      const auto text = co_await document->engine().page_text(
+          document->engine_id(), pages[changed.front()].key, engine::PageLetters::Seen);
+      if (text) place = changed_letters(*old_text, *text);
+    }
+  }
+
+  const Tab* tab = find_tab(document.id());
+  const bool has_gone_on = document->pages() != table;
+  if (!tab || has_gone_on || (tab->host->tool() && tab->host->tool()->instead_of_pages()))
+    co_return;
+  const auto is_in_sight = [&](size_t page) {
+    const engine::Rect all{0, 0, pages[page].width, pages[page].height};
+    return tab->viewer->view_bounds().intersects(
+        tab->viewer->window_bounds(page, place.value_or(all)));
+  };
+  if (std::ranges::any_of(changed, is_in_sight)) co_return;
+  tab->viewer.update([&](viewer::PdfViewer& it) {
+    if (!place) return it.scroll_to_page(changed.front());
+    it.reveal(changed.front(), *place);
+    it.flash(pages[changed.front()].key.id, {*place});
+  });
 }
 
 void Workspace::insert_blank_page(const Tab& tab) {

@@ -13,6 +13,7 @@
 #include "ui/palette.h"
 #include "ui/title_bar.h"
 #include "ui_base/motion/transition.h"
+#include "ui_component/root.h"
 #include "ui_component/theme/theme.h"
 
 namespace pdf_editor::workspace {
@@ -199,7 +200,9 @@ Element Workspace::render(Window& window) {
   content.child(main_row(window));
   root.child(content);
   root.child(shell::update::UpdateCard());
-  if (files_over_) root.child(drop_hint());
+  // A dialog takes no files, or those it gets for itself.
+  if (files_over_ && !ui_component::root::WindowState::of(window)->has_layers())
+    root.child(drop_hint());
   return root;
 }
 

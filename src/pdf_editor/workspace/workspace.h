@@ -172,6 +172,7 @@ class Workspace : public tool::OpenDocuments {
 
   // Changing documents, see changes.cpp
   void apply(const Tab& tab, engine::DocumentEdit edit);
+  Task<void> take_step(DocumentPtr document, bool undo);
   Task<void> insert_and_show(DocumentPtr document, content::InsertBlankPage edit);
   /// What page commands work on.
   static engine::PageIds command_pages(const Tab& tab);

@@ -20,6 +20,8 @@ struct Letters {
     int first, last;
     bool is_behind_other = false;
     bool is_missing = false;  ///< a blank that PDFium does not see
+    bool is_half = false;     ///< "s" of "ß"
+    bool is_second = false;
   };
   std::vector<Source> sources;
   bool match_case = false;
@@ -27,6 +29,14 @@ struct Letters {
   void add(uint32_t code, Source source) {
     const bool is_blank = is_white_space(code);
     if (is_blank && (text.empty() || text.back() == U' ')) return;
+    if (const auto two = as_two_letters(code); !match_case && !two.empty()) {
+      source.is_half = true;
+      text += two;
+      sources.push_back(source);
+      source.is_second = true;
+      sources.push_back(source);
+      return;
+    }
     if (!match_case) code = static_cast<uint32_t>(u_foldCase(static_cast<UChar32>(code), 0));
     text += is_blank ? U' ' : static_cast<char32_t>(code);
     sources.push_back(source);
@@ -39,6 +49,10 @@ bool is_letter(char32_t code) {
 
 void append_letter(std::string& letters, uint32_t code) {
   if (!is_scalar(code) || !is_letter(code)) return;
+  if (const auto two = as_two_letters(code); !two.empty()) {
+    for (const char32_t letter : two) letters += static_cast<char>(letter);
+    return;
+  }
   const UChar32 small = u_tolower(static_cast<UChar32>(code));
   add_character(letters, static_cast<uint32_t>(u_foldCase(small, 0)));
 }
@@ -117,8 +131,12 @@ std::vector<FoundText> find_own(const std::vector<ReadLetter>& letters, const Se
   }
   if (wanted.text.size() >= shortest_spaced && !wanted.text.contains(U' '))
     join_spaced_letters(page, own);
+  const auto has_halves = [](const Letters& all) {
+    return std::ranges::any_of(all.sources, &Letters::Source::is_half);
+  };
   if (wanted.text.empty() ||
-      (own.empty() && !has_missing && std::ranges::none_of(letters, &ReadLetter::is_behind_other)))
+      (own.empty() && !has_missing && !has_halves(page) && !has_halves(wanted) &&
+       std::ranges::none_of(letters, &ReadLetter::is_behind_other)))
     return {};
 
   std::ranges::sort(own);
@@ -126,6 +144,13 @@ std::vector<FoundText> find_own(const std::vector<ReadLetter>& letters, const Se
   for (size_t at = page.text.find(wanted.text); at != std::u32string::npos;
        at = page.text.find(wanted.text, at + 1)) {
     const size_t end = at + wanted.text.size();
+    if (page.sources[at].is_second || (end < page.text.size() && page.sources[end].is_second))
+      continue;
+    const auto source = page.sources.begin() + static_cast<ptrdiff_t>(at);
+    // "ss" for "ß", or the other way round.
+    const bool is_spelt_otherwise =
+        !std::equal(wanted.sources.begin(), wanted.sources.end(), source,
+                    [](const auto& a, const auto& b) { return a.is_half == b.is_half; });
     FoundText parts;
     for (size_t start = at, i = at + 1; i <= end; ++i)
       if (i == end || page.sources[i].is_behind_other) {
@@ -140,7 +165,7 @@ std::vector<FoundText> find_own(const std::vector<ReadLetter>& letters, const Se
     const auto last_source =
         page.sources.begin() + static_cast<ptrdiff_t>(std::min(end + beside, page.sources.size()));
     const bool has_own =
-        parts.size() > 1 ||
+        parts.size() > 1 || is_spelt_otherwise ||
         std::any_of(first_source, last_source, [](const auto& it) { return it.is_missing; }) ||
         std::ranges::any_of(parts, [&](TextRange part) {
           const auto next = std::ranges::lower_bound(own, part.start);

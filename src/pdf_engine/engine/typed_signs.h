@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 namespace pdf_editor::engine {
 
 /// What people type for the quotation marks and dashes of typesetters: who looks for "d'Arc" means
@@ -29,6 +31,23 @@ constexpr char32_t as_typed(char32_t sign) {
       return U'-';
     default:
       return sign;
+  }
+}
+
+/// What people type who have no key for "ß" or "œ", in small letters; empty for all others.
+constexpr std::u32string_view as_two_letters(char32_t code) {
+  switch (code) {
+    case U'\u00df':
+    case U'\u1e9e':
+      return U"ss";
+    case U'\u0152':
+    case U'\u0153':
+      return U"oe";
+    case U'\u00c6':
+    case U'\u00e6':
+      return U"ae";
+    default:
+      return {};
   }
 }
 

@@ -169,10 +169,26 @@ class Gutters {
     if (letters_left <= 9 * all || letters_right <= 9 * all || both * 3 < all) return false;
     constexpr size_t longest_cell = 12;  // usually
     if (letters_left + letters_right <= longest_cell * pieces) return false;
+    if (edges_in_common(place) > 2) return false;
     if (all * 5 >= lines_.size() * 4 && all >= 12) return true;
     const float edge = std::ranges::max(ends);
     for (const float end : ends) full += edge - end < 12;
     return 2 * full >= ends.size();
+  }
+
+  /// How often pieces of most lines begin below one another: once in each column, also of a table.
+  size_t edges_in_common(const Place& place) const {
+    constexpr float most_apart = 2;
+    std::vector<float> begins;
+    for (size_t i = place.first; i < place.end; ++i)
+      for (const Piece& piece : lines_[i].pieces) begins.push_back(piece.left);
+    std::ranges::sort(begins);
+    size_t edges = 0;
+    for (size_t i = 0, next = 0; i < begins.size(); i = next) {
+      while (next < begins.size() && begins[next] - begins[i] < most_apart) ++next;
+      edges += 3 * (next - i) > 2 * (place.end - place.first);
+    }
+    return edges;
   }
 
   std::vector<Line> lines_;

@@ -123,4 +123,9 @@ std::optional<FontProgram> FontProgram::read(std::string_view file) {
   return read_sfnt(file);
 }
 
+std::string_view FontProgram::encoded_name(uint32_t code) const {
+  const auto known = code < 256 ? encoding.find(static_cast<uint8_t>(code)) : encoding.end();
+  return known == encoding.end() ? std::string_view() : known->second;
+}
+
 }  // namespace pdf_editor::pdf::fonts

@@ -24,6 +24,8 @@ struct FontProgram {
 
   /// Named: the font's own encoding; empty when it is the standard one.
   std::map<uint8_t, std::string> encoding;
+  /// The same for a byte, or nothing.
+  std::string_view encoded_name(uint32_t code) const;
 
   // TrueType: which glyph a character or a byte stands for.
   std::map<char32_t, uint16_t> unicode, symbols, mac;

@@ -28,6 +28,8 @@ class SimpleGlyphs {
     // Readers have all letters of the standard fonts, and substitutes for what else was asked for.
     if (!font_.is_embedded()) return !name.empty() || content::winansi_code(character);
     if (!program_) return false;
+    // Some programs number the glyphs, and only their file says which byte stands for which.
+    if (name.empty() && !font_.dictionary().get("Encoding")) name = program_->encoded_name(code);
     if (program_->glyphs == FontProgram::Glyphs::Named)
       return program_->names.contains(name.empty() ? "?" : name) || texts_.contains({character});
     // A blank has no outline. Where it has no glyph either, that for missing letters is shown.
@@ -75,7 +77,9 @@ Letters Letters::read(const Reader& reader, const ShownFont& font) {
   auto program = font.program(reader);
   for (const auto& [character, code] : font.characters()) {
     auto number = font.glyph_number(code.value);
-    if (!program || is_space(character) || program->numbers.contains(number)) add(character, code);
+    // The first glyph is the box that stands for all missing ones.
+    if (!program || is_space(character) || (number != 0 && program->numbers.contains(number)))
+      add(character, code);
   }
   return letters;
 }

@@ -159,12 +159,14 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
     if (!shape.steps.empty()) letters.emplace(character, std::move(shape));
   };
   if (outlines->is_type1()) {
+    const bool has_encoding = font.dictionary().get("Encoding") != nullptr;
     // "a.swash" is another letter.
     std::map<std::u32string, std::string_view> names;
     for (const std::string& name : program->names)
       if (name.find('.') == name.npos) names.emplace(glyph_text(name), name);
     for (const auto& [character, code] : codes) {
-      const std::string_view own = font.glyph_name(code);
+      std::string_view own = font.glyph_name(code);
+      if (own.empty() && !has_encoding) own = program->encoded_name(code);
       const auto known = names.find({character});
       if (!own.empty() && program->names.contains(own))
         add(character, code, outlines->glyph(own));

@@ -2,6 +2,7 @@
 
 #include "foundation/log.h"
 #include "pdf_engine/content/page_ranges.h"
+#include "pdf_engine/content/page_unit.h"
 #include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/object_edits.h"
@@ -144,10 +145,11 @@ Result<PrintFile, EngineError> picture_pages(const Engine& engine, const Documen
     const std::string draw = fmt::format("{} 0 0 {} 0 0 cm /P Do", page.width, page.height);
     file.write_stream(content, fmt::format("<< /Length {} >>", draw.size()),
                       pdf::SourceBytes::own(draw));
+    const float unit = content::page_unit(engine, document.document, page.key).wait().value_or(1);
     file.write_object(sheet,
-                      fmt::format("<< /Type /Page /Parent 2 0 R /MediaBox [0 0 {} {}] /Contents {} "
-                                  "0 R /Resources << /XObject << /P {} 0 R >> >> >>",
-                                  page.width, page.height, content.number, picture.number));
+                      fmt::format("<< /Type /Page /Parent 2 0 R /MediaBox [0 0 {} {}] /UserUnit {} "
+                                  "/Contents {} 0 R /Resources << /XObject << /P {} 0 R >> >> >>",
+                                  page.width, page.height, unit, content.number, picture.number));
     kids += fmt::format("{} 0 R ", sheet.number);
   }
   file.write_object(tree,

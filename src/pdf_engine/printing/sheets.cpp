@@ -13,7 +13,8 @@ using content::Matrix;
 using engine::EngineError;
 using namespace pdf;
 
-Matrix place_on_paper(const Rect& page, int quarter_turns, const Paper& paper, Fit fit) {
+Matrix place_on_paper(const Rect& page, int quarter_turns, const Paper& paper, Fit fit,
+                      double unit) {
   const Rect& area = paper.printable;
   auto shown_size = [&](int turns) {
     return turns % 2 ? std::pair(page.height(), page.width())
@@ -32,7 +33,7 @@ Matrix place_on_paper(const Rect& page, int quarter_turns, const Paper& paper, F
                             {-1, 0, 0, -1, page.right, page.top},
                             {0, 1, -1, 0, page.top, -page.left}};
   double scale = std::min(area.width() / width, area.height() / height);
-  if (fit == Fit::Shrink) scale = std::min(scale, 1.0);
+  if (fit == Fit::Shrink) scale = std::min(scale, unit);
   return upright[turns].then({scale, 0, 0, scale, area.left + (area.width() - width * scale) / 2,
                               area.bottom + (area.height() - height * scale) / 2});
 }
@@ -73,7 +74,11 @@ Reference add_form(update::IncrementalUpdate& update, const PageEntry& page, con
   const Reader& reader = update.reader();
   const Rect box = visible_box(page);
   const int turns = static_cast<int>(page.rotate.value_or(0) / 90 & 3);
-  const Matrix m = place_on_paper(box, turns, paper, fit);
+  const auto node = reader.get_object(page.page);
+  const auto unit = node && node->dictionary()
+                        ? reader.resolve(*node->dictionary(), "UserUnit").number()
+                        : std::nullopt;
+  const Matrix m = place_on_paper(box, turns, paper, fit, unit && *unit > 0 ? *unit : 1);
   auto content = content::walk::page_content(reader, page.page);
   add_hidden_resources(reader, page.page, content.resources);
   std::string entries = "/Type /XObject /Subtype /Form /BBox " +

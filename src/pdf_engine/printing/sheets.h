@@ -18,9 +18,9 @@ struct Paper {
 enum class Fit : bool { Shrink, Enlarge };
 
 /// From the page's own space to its place in the middle of the paper, turned if it lies better so.
-/// `quarter_turns`: how the page is shown, clockwise.
+/// `quarter_turns`: how the page is shown, clockwise. `unit`: how many points its own unit is long.
 content::Matrix place_on_paper(const pdf::Rect& page, int quarter_turns, const Paper& paper,
-                               Fit fit);
+                               Fit fit, double unit = 1);
 
 /// A new document with these pages of the old one (from 0, in this order), each on a sheet of its
 /// own. Only what stands on the pages themselves comes along: comments and fields must have been

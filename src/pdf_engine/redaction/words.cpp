@@ -58,6 +58,8 @@ std::u32string parts_of(char32_t character, bool keeps_case) {
     return {is_folded ? character + 32 : character};
   }
   if (const char32_t typed = engine::as_typed(character); typed != character) return {typed};
+  if (const auto two = engine::as_two_letters(character); !keeps_case && !two.empty())
+    return std::u32string(two);
   constexpr std::pair<char32_t, const char32_t*> accents[] = {{0x2c6, U" \u0302"},
                                                               {0x2c7, U" \u030c"},
                                                               {0x2c9, U" \u0304"},

@@ -132,7 +132,7 @@ class Rewriter {
 /// The newest section of a file that also serves old readers is a plain table.
 bool has_packed_objects(const Reader& reader) {
   if (reader.trailer().has_name("Type", "XRef")) return true;
-  for (uint32_t number = 0; number < reader.size(); ++number)
+  for (uint32_t number = 0; number < reader.listed_objects(); ++number)
     if (const auto entry = reader.entry(number);
         entry && entry->kind == reader::XrefEntry::Kind::Compressed)
       return true;

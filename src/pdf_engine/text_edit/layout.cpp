@@ -80,8 +80,11 @@ class Flow {
       old_bases_[0] = setting.top;
     }
     for (size_t i = 0; i + 1 < rows.size(); ++i)
-      if (!rows[i].ends_early && rows[i].index != nothing)
+      if (!rows[i].ends_early && rows[i].index != nothing) {
         widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
+        for (const Word& word : rows[i].words)
+          if (!word.tab && !word.is_new) widest_gap_ = std::max(widest_gap_, word.gap);
+      }
   }
 
   std::vector<size_t> dropped;
@@ -712,8 +715,10 @@ class Flow {
     };
     double factor = factor_for(words, gaps);
     // A line that is half empty looks better ragged, and so does one with holes in it.
-    constexpr double widest = 2.5;
-    const double holes = widest * setting_.size * static_cast<double>(part.end - part.first - 1);
+    // Other lines may have some as well.
+    constexpr double wide = 1.6, widest = 2.5;
+    const double hole = std::clamp(1.3 * widest_gap_, wide * setting_.size, widest * setting_.size);
+    const double holes = hole * static_cast<double>(part.end - part.first - 1);
     constexpr double little = 1.5;  // it had them before
     if (factor > 1 &&
         (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little)))
@@ -812,6 +817,7 @@ class Flow {
   Way way_;
   std::vector<double> old_bases_;
   double widest_hole_ = 0;  // at the end of a full line
+  double widest_gap_ = 0;   // between the words of one
   bool has_doubt_ = false;  // whether words are written as they should be
   std::vector<Word> carried_;
 };

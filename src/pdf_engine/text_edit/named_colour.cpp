@@ -178,6 +178,7 @@ class Spaces {
     if (name != "Separation" && name != "DeviceN") return std::nullopt;
     const Object inks = part(1);
     if (values.empty()) values.assign(inks.array() ? inks.array()->size() : 1, 1);
+    if (values.empty()) return std::nullopt;
     if (parts && parts->size() > 3)
       if (auto mixed = apply((*parts)[3].value, values, 0))
         if (auto found = plain((*parts)[2].value, std::move(*mixed), depth + 1)) return found;

@@ -538,11 +538,13 @@ class Reader : public walk::Visitor {
   }
 
   const std::string& fill_of(const Operation& operation) {
-    const std::string& fill = operation.state.fill;
+    return shown_colour(operation, operation.state.fill);
+  }
+  const std::string& shown_colour(const Operation& operation, const std::string& colour) {
     constexpr size_t most = 2000;  // pictures may be drawn in many more
-    if (!fill.starts_with('/') || named_fills_.size() > most) return fill;
-    auto [known, is_new] = named_fills_.try_emplace({open_.back(), fill});
-    if (is_new) known->second = with_look(reader_, *operation.stream.resources, fill);
+    if (!colour.starts_with('/') || named_colours_.size() > most) return colour;
+    auto [known, is_new] = named_colours_.try_emplace({open_.back(), colour});
+    if (is_new) known->second = with_look(reader_, *operation.stream.resources, colour);
     return known->second;
   }
 
@@ -616,9 +618,8 @@ class Reader : public walk::Visitor {
                            box});
     page_.rules.back().clip = clip();
     const std::string& stroke = states_.back().back().stroke;
-    page_.rules.back().colour = path.is_stroked()
-                                    ? with_look(reader_, *operation.stream.resources, stroke)
-                                    : fill_of(operation);
+    page_.rules.back().colour =
+        path.is_stroked() ? shown_colour(operation, stroke) : fill_of(operation);
   }
 
   void choose_opacity(const Operation& operation, double& opacity) const {
@@ -731,10 +732,10 @@ class Reader : public walk::Visitor {
     pdf::Rect box;
     std::string colour;
   };
-  std::vector<Fill> fills_;                                            // boxes
-  std::map<std::pair<size_t, std::string>, std::string> named_fills_;  // of each stream
-  std::vector<pdf::Rect> coloured_;                                    // areas and pictures
-  std::vector<size_t> covers_below_;                                   // each of the drawings
+  std::vector<Fill> fills_;                                              // boxes
+  std::map<std::pair<size_t, std::string>, std::string> named_colours_;  // of each stream
+  std::vector<pdf::Rect> coloured_;                                      // areas and pictures
+  std::vector<size_t> covers_below_;                                     // each of the drawings
 };
 
 /// Each line of a highlight and its like.

@@ -47,6 +47,11 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
     return true;
   if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
   const char32_t before = line[line.size() - 2];
+  // What begins with a sign is no more of an address.
+  constexpr std::u32string_view within_address = U"-_.~%$#?=&<{";
+  if (line.back() == U'/' && !u_isalnum(static_cast<UChar32>(next)) &&
+      !within_address.contains(next))
+    return false;
   // But "names begin with MAX_" ends there.
   if (line.back() == U'_' &&
       (!u_isalnum(static_cast<UChar32>(next)) ||
@@ -257,6 +262,12 @@ bool is_scale(const std::vector<Word>& words, double size) {
   }
   return (are_figures && has_signs && farthest <= 0.4 * size) ||
          (are_apart && farthest <= 0.1 * size);
+}
+
+/// Behind it, many writers leave more room than between other words.
+bool ends_with_stop(const Word& word) {
+  constexpr std::u32string_view stops = U".:!?";
+  return !is_number(word) && word.text.size() > 1 && stops.contains(word.text.back());
 }
 
 /// Where the words behind a tab end.
@@ -671,7 +682,9 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     }
   const bool begins_word = !change.text.empty() && is_blank(change.text.front());
   bool follows_word = change.start > 0 && sources[change.start - 1].glyph != nothing;
-  if (!follows_word && change.start < sources.size() && sources[change.start].glyph != nothing) {
+  const bool meets_leader = before_leader(change.start) != change.start;
+  if (!follows_word && !meets_leader && change.start < sources.size() &&
+      sources[change.start].glyph != nothing) {
     if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
     return anchor(change.start, false);
   }
@@ -727,6 +740,43 @@ std::vector<Change> RowBuilder::whole_passages(std::vector<Change> changes) cons
   return all;
 }
 
+/// Quotation marks around "H₂O": the word keeps its letters, which stand at different heights.
+std::vector<Change> RowBuilder::around_figures(std::vector<Change> changes) const {
+  const auto height = [&](size_t character) {
+    return line_of(character).y(page_.glyphs[text_.sources[character].glyph].origin);
+  };
+  std::vector<Change> all;
+  for (Change& change : changes) {
+    const std::u32string_view before =
+        std::u32string_view(text_.text).substr(change.start, change.end - change.start);
+    const std::u32string_view after = change.text;
+    const auto head =
+        static_cast<size_t>(std::ranges::mismatch(before, after).in1 - before.begin());
+    const std::u32string_view old = before.substr(head), fresh = after.substr(head);
+    size_t tail = 0;
+    while (tail < std::min(old.size(), fresh.size()) &&
+           old[old.size() - 1 - tail] == fresh[fresh.size() - 1 - tail])
+      ++tail;
+    const std::u32string_view word = old.substr(0, old.size() - tail);
+    const size_t at = fresh.find(word), start = change.start + head, end = start + word.size();
+    bool has_figures = false;
+    for (size_t i = start + 1; i < end; ++i)
+      has_figures |= text_.sources[i].glyph != nothing && text_.sources[i - 1].glyph != nothing &&
+                     text_.sources[i].line == text_.sources[i - 1].line &&
+                     std::abs(height(i) - height(i - 1)) > 0.05 * line_of(i).size;
+    if (!has_figures || at == fresh.npos || at + word.size() + tail > fresh.size()) {
+      all.push_back(std::move(change));
+      continue;
+    }
+    const size_t behind = at + word.size();
+    const std::u32string_view last = fresh.substr(behind, fresh.size() - tail - behind);
+    if (at > 0)
+      all.push_back({.start = start, .end = start, .text = std::u32string(fresh.substr(0, at))});
+    if (!last.empty()) all.push_back({.start = end, .end = end, .text = std::u32string(last)});
+  }
+  return all;
+}
+
 /// Several words for several others.
 bool RowBuilder::is_passage(const Change& change) const {
   return text_.text.substr(change.start, change.end - change.start).find(U' ') !=
@@ -735,7 +785,7 @@ bool RowBuilder::is_passage(const Change& change) const {
 }
 
 std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
-  changes = whole_passages(std::move(changes));
+  changes = around_figures(whole_passages(std::move(changes)));
   if (!style_.is_plain()) {
     // Every word is written anew, in pieces that looked alike.
     std::vector<Change> all;
@@ -841,6 +891,8 @@ void RowBuilder::take_place(const Change& change) {
   if (at >= text_.sources.size() || text_.sources[at].glyph == nothing) return;
   const auto [glyph, line] = text_.sources[at];
   const bool comes_in = at == change.end;
+  // Dots make room for a longer title, and stay where they are.
+  if (comes_in && before_leader(at) != at) return;
   if (comes_in && (glyph == sign_ || change.text.empty() || !is_blank(change.text.back()))) return;
   remember_gap(glyph, line);
   if (comes_in && tab_)
@@ -899,6 +951,15 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
       gap_ = word.gap, tab_ = word.tab, leader_ = word.leader, left_ = word.left,
       column_end_ = word.column_end, in_column_ = word.in_column,
       touches_ = word.joined && word.gap == 0, bound_ = word.bound;
+  // The wider gap behind a sentence goes with its end.
+  const auto& words = old_words_[line];
+  const auto it =
+      std::ranges::find(words, glyph, [](auto& it) { return it.letters.front().glyph; });
+  if (it == words.begin() || it == words.end() || it->tab || !ends_with_stop(it[-1]) ||
+      rows_.empty() || rows_.back().words.empty())
+    return;
+  const Word& before = rows_.back().words.back();
+  if (before.is_new && !ends_with_stop(before)) gap_ = 0, left_.reset();
 }
 
 void RowBuilder::forget_gap() {
@@ -932,18 +993,22 @@ Word& RowBuilder::open_word(char32_t first) {
 /// Between new words: justified lines have gaps of their own.
 double RowBuilder::usual_gap(bool joined) const {
   std::vector<double> gaps;
+  bool is_behind_stop = false;  // the last one
   if (style_.is_plain())
     for (const Word& word : old_words_[line_])
       if (word.joined == joined && (joined || word.gap > 0) && !word.tab && !word.leader &&
-          !word.bound)
+          !word.bound) {
         gaps.push_back(word.gap);
+        is_behind_stop = &word != old_words_[line_].data() && ends_with_stop((&word)[-1]);
+      }
   const double blank = joined ? 0 : letters_.blank(shown_, style_);
   constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
   if (gaps.size() < 2) {
     // The gap behind the number of a line is the one that stays there.
     const bool is_second = rows_.back().words.size() == 2;
-    return gaps.size() == 1 && (is_second || gaps[0] > 0.4 * blank) && gaps[0] < widest * blank
+    return gaps.size() == 1 && !is_behind_stop && (is_second || gaps[0] > 0.4 * blank) &&
+                   gaps[0] < widest * blank
                ? gaps[0]
                : blank;
   }

@@ -58,6 +58,7 @@ class RowBuilder {
   const Line& line_of(size_t character) const;
   bool is_little(size_t start, size_t end, size_t longest) const;
   std::vector<Change> whole_passages(std::vector<Change> changes) const;
+  std::vector<Change> around_figures(std::vector<Change> changes) const;
   bool is_passage(const Change& change) const;
   void widen_to_glyphs(Change& change) const;
   void keep_other_looks(Change& change) const;

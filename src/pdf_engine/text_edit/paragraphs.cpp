@@ -321,11 +321,14 @@ class Finder {
 
   /// Its mark stands in front of it, raised.
   bool is_footnote(const Line& line) const {
+    constexpr std::u32string_view signs = U"*\u2217†‡§¶";  // high by themselves
     return std::ranges::any_of(near(line.base, line.base, 0.6 * line.size), [&](size_t i) {
       const Line& mark = lines_[i];
-      return same_frame(mark, line) && is_raised_figure(line, mark) &&
-             mark.base > line.base + 0.15 * line.size && mark.right > line.left - 1.5 * line.size &&
-             mark.right < line.left + 0.2 * line.size;
+      const bool is_sign = signs.contains(mark.text[0]) && mark.text.size() < 4;
+      return same_frame(mark, line) &&
+             (is_sign ||
+              (is_raised_figure(line, mark) && mark.base > line.base + 0.15 * line.size)) &&
+             mark.right > line.left - 1.5 * line.size && mark.right < line.left + 0.2 * line.size;
     });
   }
 
@@ -534,18 +537,28 @@ class Finder {
     return false;
   }
 
-  /// The lines or the edges of a background at both sides of two lines of text.
+  /// The lines or the edges of a background at both sides of two lines of text. A table that is
+  /// open at one side ends where the lines between its rows do.
   std::pair<double, double> cell_around(const Line& upper, const Line& lower) const {
+    constexpr double farthest = 6;
     Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
-    double start = -INFINITY, end = INFINITY;
+    double start = -INFINITY, end = INFINITY, row_start = -INFINITY, row_end = INFINITY;
     for (const Obstacle& obstacle : page_.obstacles) {
       if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
       pdf::Rect edge = content::bounds(turn, obstacle.box);
-      if (edge.width() > edge.height() || edge.top < upper.base || edge.bottom > lower.base)
+      if (edge.width() > edge.height()) {
+        if (edge.left <= upper.left && edge.right >= std::max(upper.right, lower.right) &&
+            edge.bottom < upper.base + farthest * upper.size &&
+            edge.top > lower.base - farthest * upper.size)
+          row_start = std::max(row_start, edge.left), row_end = std::min(row_end, edge.right);
         continue;
+      }
+      if (edge.top < upper.base || edge.bottom > lower.base) continue;
       if (edge.right <= upper.left) start = std::max(start, edge.right);
       if (edge.left >= upper.right) end = std::min(end, edge.left);
     }
+    if (std::isfinite(start) && !std::isfinite(end)) end = row_end;
+    if (std::isfinite(end) && !std::isfinite(start)) start = row_start;
     return {start, end};
   }
 
@@ -862,9 +875,16 @@ class Finder {
     });
   }
 
-  /// Each line is a sentence, or several.
+  /// Each line is a sentence, or several. None is if all but the last were filled to one edge.
   bool are_sentences(const Paragraph& paragraph) const {
     constexpr std::u32string_view stops = U".!?";
+    constexpr double exact = 0.01;
+    const Line& first = lines_[paragraph.lines[0]];
+    if (std::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1, [&](size_t i) {
+          return !entries_[i].has_one_width &&
+                 std::abs(lines_[i].right - first.right) < exact * first.size;
+        }))
+      return false;
     for (size_t i = 1; i < paragraph.lines.size(); ++i)
       if (const auto next = static_cast<UChar32>(lines_[paragraph.lines[i]].text.front());
           stops.find(lines_[paragraph.lines[i - 1]].text.back()) == stops.npos ||
@@ -1174,8 +1194,12 @@ class Finder {
     for (const size_t i : paragraph.lines)
       leftmost = std::min(leftmost, lines_[i].left),
       rightmost = std::max(rightmost, lines_[i].left);
+    // But the last one seldom does: two lines of a title stand at the right.
+    const bool is_title = count == 2 && second.left > first.left + 0.7 * size &&
+                          !begins_column(first, paragraph.lines) &&
+                          !begins_column(second, paragraph.lines);
     if (agree(right) && first_agrees(right) && rightmost - leftmost < deepest * size &&
-        first.right - rightmost > long_line * size)
+        first.right - rightmost > long_line * size && !is_title)
       return Alignment::Left;
     if (agree(right) && first_agrees(right))
       return begins_column(second, paragraph.lines) ? Alignment::Left : Alignment::Right;
@@ -2060,8 +2084,14 @@ class Finder {
     constexpr int a_few = 3;
     const bool is_heading =
         line.left <= column_left + exact && lefts.sum() >= a_few && rights.next <= one_neighbour;
+    // The title of a slide has the middle of one other line by accident.
+    const bool is_heading_of_all =
+        lines_.size() > 1 && std::ranges::none_of(lines_, [&](const Line& other) {
+          return &other != &line && (other.size > 0.9 * line.size || other.base > line.base);
+        });
     if (is_full || (is_weak && lefts.sum() == 0 &&
-                    (begins_address || (rights.sum() > centres.sum() && begins_page(line)))))
+                    (begins_address ||
+                     ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
       paragraph.alignment = Alignment::Left;
     else if (figures_end > 2 * figures_differ && lefts.sum() == 0 && rights.next > 0)
       paragraph.alignment = Alignment::Right;
@@ -2254,10 +2284,20 @@ class Finder {
                  lines_[i].right > line.right + clearly * line.size;
         }))
       return false;
-    double left = INFINITY;
-    for (const Line& other : lines_)
-      if (same_frame(line, other) && !other.hidden) left = std::min(left, other.left);
-    return std::abs(area.right - line.right - (left - area.left)) <= tolerance;
+    double left = INFINITY, right = -INFINITY;
+    std::vector<double> ends;
+    for (const Line& other : lines_) {
+      if (!same_frame(line, other) || other.hidden) continue;
+      left = std::min(left, other.left), right = std::max(right, other.right);
+      if (&other != &line) ends.push_back(other.right);
+    }
+    if (std::abs(area.right - line.right - (left - area.left)) <= tolerance) return true;
+    // On a title page, all may begin anywhere and end at one place.
+    constexpr long several = 2;
+    const auto at_edge = std::ranges::count_if(
+        ends, [&](double end) { return std::abs(end - right) < 0.05 * line.size; });
+    return at_edge >= several && 2 * at_edge >= static_cast<long>(ends.size()) &&
+           right - line.right <= tolerance;
   }
 
   /// Two texts in one row: the first begins further left than all others, the second ends further

@@ -478,13 +478,23 @@ void Room::find_surroundings(const pdf::Rect& own) {
   const auto stands_beside = [&](const pdf::Rect& box) {
     return box.top > own.top - slack && box.bottom < own.bottom + slack;
   };
+  // The last row of a table that is open at its outer side ends where the line between its cells
+  // does.
+  constexpr double widest_margin = 1.5;
+  const auto hangs_from_row = [&](const pdf::Rect& side) {
+    return own.left - side.right < widest_margin * size_ &&
+           std::ranges::any_of(lying, [&](const pdf::Rect& row) {
+             return lies_over(row) && row.left < side.left - size_ &&
+                    std::abs((row.bottom + row.top) / 2 - side.top) < 2 * same;
+           });
+  };
   for (const pdf::Rect& left : standing)
     if (left.right < own.left + slack && stands_beside(left) && left.bottom > inside_.bottom &&
-        std::ranges::any_of(standing, [&](const pdf::Rect& right) {
-          return right.left > std::max(own.right - overrun, (own.left + own.right) / 2) &&
-                 std::abs(right.bottom - left.bottom) < same &&
-                 std::abs(right.top - left.top) < same;
-        }))
+        (hangs_from_row(left) || std::ranges::any_of(standing, [&](const pdf::Rect& right) {
+           return right.left > std::max(own.right - overrun, (own.left + own.right) / 2) &&
+                  std::abs(right.bottom - left.bottom) < same &&
+                  std::abs(right.top - left.top) < same;
+         })))
       inside_.bottom = std::min(left.bottom, own.bottom);
 }
 
@@ -695,7 +705,9 @@ double Room::left_end(double base, double from, double wanted) const {
 
 bool Room::is_in_middle(double base, double left, double right) const {
   constexpr double farthest = 8, exact = 0.35;
-  if (begins_column(base, left)) return false;
+  constexpr double longest_label = 15;
+  const bool is_label = right - left < longest_label * size_;
+  if (begins_column(base, left, is_label ? 0 : 2)) return false;
   const double from = left_end(base, left, -INFINITY), to = right_end(base, right, INFINITY);
   // A line that fills the page is as far from both of its edges, too.
   if (from <= area_.left + size_ && to >= area_.right - size_) return false;
@@ -896,18 +908,18 @@ bool Room::ends_column(double base, double right) const {
   return above && below;
 }
 
-bool Room::begins_column(double base, double left) const {
+bool Room::begins_column(double base, double left, size_t enough) const {
   constexpr double directly = 2.5, slack = 0.05;
-  bool above = false, below = false;
+  size_t above = 0, below = 0;
   for (const Line& line : lines_) {
     if (line.hidden || dot(line.along, lines_[paragraph_.lines[0]].along) < 0.99 ||
         std::abs(line.left - left) > slack * size_)
       continue;
     const double distance = line.base - base;
-    above |= distance > 0.5 * size_ && distance < directly * size_;
-    below |= distance < -0.5 * size_ && distance > -directly * size_;
+    above += distance > 0.5 * size_ && distance < directly * size_;
+    below += distance < -0.5 * size_ && distance > -directly * size_;
   }
-  return above && below;
+  return (above > 0 && below > 0) || (enough > 0 && std::max(above, below) >= enough);
 }
 
 double Room::gap_before(double base, double left, double farthest) const {

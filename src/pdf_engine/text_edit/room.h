@@ -30,8 +30,8 @@ class Room {
   bool is_followed(double base, double right) const;
   /// Whether the lines above and below end exactly there, too.
   bool ends_column(double base, double right) const;
-  /// Whether they begin there.
-  bool begins_column(double base, double left) const;
+  /// Whether they begin there, or `enough` lines on one side do.
+  bool begins_column(double base, double left, size_t enough = 0) const;
   /// Whether both ends of a line are equally far from what surrounds it, as in a circle.
   bool is_in_middle(double base, double left, double right) const;
   /// The same for a label between the upper and the lower edge of its box.

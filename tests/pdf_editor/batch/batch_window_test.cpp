@@ -8,6 +8,7 @@
 #include "shell/actions.h"
 #include "support/test_files.h"
 #include "ui/brand.h"
+#include "ui/notice.h"
 #include "ui_component/init.h"
 #include "ui_kit/open_window.h"
 
@@ -70,6 +71,12 @@ TEST_F(BatchWindowTest, ABrokenFileStopsNoOther) {
   desktop.settle();
   EXPECT_EQ(window.text("batch-summary"), "2 done, 1 failed, 0 skipped");
   EXPECT_TRUE(fs::exists(folder / "a-numbered.pdf"));
+
+  // What can't be used is told, and takes nothing away.
+  engine::write_file(folder / "song.mp3", "la");
+  batch.update([&](BatchWindow& it) { it.add_paths({folder / "song.mp3"}); });
+  desktop.wait_until([] { return ui::Notice::current() != nullptr; });
+  EXPECT_EQ(window.text("batch-summary"), "2 done, 1 failed, 0 skipped");
 
   // What is done leaves when more comes.
   add({folder / "a-numbered.pdf"}, 2);

@@ -162,6 +162,20 @@ TEST_F(MarkLayerTest, TextBesideALineCanBeSelected) {
   }
 }
 
+TEST_F(MarkLayerTest, SmallStrokesKeepTheirCurvesOnEnlargedPages) {
+  pages.update([](viewer::PdfViewer& it) { it.set_zoom(6), it.scroll_to_page(0); });
+  desktop.settle();
+  choose(MarkTool::Draw);
+  const WindowPoint from = pages->view_bounds().center();
+  TestWindow pen = window();
+  pen.press_at(from);
+  for (const auto& [x, y] : {std::pair(3.f, 1.f), {5, 3}, {6, 6}, {5, 9}, {3, 11}})
+    pen.move_to(from + WindowPoint(x, y));
+  pen.release_at(from + WindowPoint(3, 11));
+  wait();
+  EXPECT_EQ(marks().at(0).strokes.at(0).size(), 6u);
+}
+
 TEST_F(MarkLayerTest, TypingBringsTheEditorBackIntoSight) {
   for (const auto& [tool, editor] :
        {std::pair(MarkTool::Note, "note-card"), {MarkTool::Text, "mark-text"}}) {

@@ -7,6 +7,7 @@
 #include "pdf_editor/workspace/toolbar.h"
 #include "pdf_engine/content/marks/edits.h"
 #include "pdf_engine/content/marks/list.h"
+#include "pdf_engine/redaction/redact.h"
 #include "pdf_engine/signatures/sign_pdf.h"
 #include "pdf_engine/small_pdf.h"
 #include "support/test_files.h"
@@ -107,6 +108,13 @@ TEST_F(WorkspaceTest, CommentsAreListedShownAndDeleted) {
   window.click("note-0");
   window.press("down");
   EXPECT_EQ(chosen_page(), 1u) << "the key goes on in the list";
+  press("ctrl-c ctrl-v");
+  desktop.wait_until([&] { return window.has("note-3"); });
+  EXPECT_EQ(window.text("note-2"), "Note Page 2 Second") << "it can be copied there, too";
+  press("ctrl-z");
+  desktop.wait_until([&] { return !window.has("note-3"); });
+  window.click("note-0");
+  window.press("down");
   window.press("delete");
   EXPECT_FALSE(viewer->selected_mark()) << "its frame goes at once";
   desktop.wait_until([&] { return !window.has("note-2"); });
@@ -154,6 +162,34 @@ TEST_F(WorkspaceTest, PastesOnThePageThatWasChosen) {
   press("ctrl-v");
   desktop.wait_until([&] { return marks().size() == 2; });
   EXPECT_EQ(marks()[1].position, 2u);
+}
+
+TEST_F(WorkspaceTest, ShowsWhatUndoAndRedoChangeOutOfSight) {
+  open({file("report.pdf")});
+  const DocumentPtr document = view->active_tab()->document;
+  const auto viewer = view->active_tab()->viewer;
+  const uint64_t page = (*document->pages())[2].key.id;
+  const auto apply = [&](engine::DocumentEdit edit) {
+    auto done = document.update([&](document::Document& it) { return it.apply(edit); });
+    wait();
+  };
+  const auto press_away_from = [&](std::string_view key, size_t shown, Point place, float y) {
+    viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(shown, place); });
+    desktop.wait_until([&] { return viewer->page_text(shown) != nullptr; });
+    press(key);
+    desktop.wait_until([&] {
+      return viewer->view_bounds().contains(viewer->window_bounds(2, {60, y, 40, 40}).center());
+    });
+  };
+  viewer.update([](viewer::PdfViewer& it) { it.set_zoom(4); });
+  apply(redact::Redact{{{page, {50, 250, 200, 60}}}});
+  apply(content::AddMarks{{{page, content::marks::Rectangle{{60, 10, 40, 40}}}}});
+  apply(content::AddMarks{{{page, content::marks::Rectangle{{60, 500, 40, 40}}}}});
+  press_away_from("ctrl-z", 0, {}, 500);
+  press_away_from("ctrl-z", 0, {}, 10);
+  press_away_from("ctrl-y", 0, {}, 10);
+  press_away_from("ctrl-z", 0, {}, 10);
+  press_away_from("ctrl-z", 2, {}, 260);  // the text of a page that is in sight itself
 }
 
 TEST_F(WorkspaceTest, EveryChangeLandsInItsOwnFile) {

@@ -4,6 +4,7 @@
 
 #include "pdf_engine/engine/busy_engine.h"
 #include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/word_gaps.h"
 
 namespace pdf_editor::engine {
 namespace {
@@ -337,6 +338,27 @@ TEST(Engine, FindsWordsDividedAtTheEndOfALine) {
       << "with an accent that is drawn by itself";
   EXPECT_THAT(boxes({.text = "secret"}), ElementsAre(1));
   EXPECT_THAT(boxes({.text = "secretp"}), IsEmpty());
+}
+
+TEST(Engine, FindsLettersThatKeyboardsLack) {
+  const auto document = need(
+      test_engine()
+          .open_bytes(with_third_page(
+              "BT /F 9 Tf 60 300 Td (Sedanstra\\373e \\372uvre) Tj 0 -20 Td (Hauptstrasse) Tj ET"))
+          .wait());
+  const struct {
+    const char* text;
+    size_t hits;
+    bool match_case = false;
+  } cases[] = {{"strasse", 2}, {"straße", 2}, {"STRASSE", 2},       {"stras", 1},
+               {"oeuvre", 1},  {"Œuvre", 1},  {"strasse", 1, true}, {"straße", 1, true}};
+  for (const auto& it : cases)
+    EXPECT_EQ(need(test_engine()
+                       .find_text(document.document, {.text = it.text, .match_case = it.match_case})
+                       .wait())
+                  .size(),
+              it.hits)
+        << it.text;
 }
 
 TEST(Engine, FindsTypesettersSignsByThoseOfKeyboards) {
@@ -806,4 +828,20 @@ TEST(Engine, KeepsEightPagesLoaded) {
 }
 
 }  // namespace
+TEST(WordGaps, AreFoundBetweenLettersOfAnyFontThatTellsItsHeight) {
+  const auto gaps = [](float height, float last_height) {
+    std::vector<GapLetter> word;
+    float x = 0;
+    for (const char32_t code : std::u32string_view(U"goalof")) {
+      if (word.size() == 4) x += 1.9f;
+      word.push_back({code, x, x + 5, code == 'f' ? last_height : height, 10});
+      x += 5;
+    }
+    return missing_blanks(word);
+  };
+  EXPECT_EQ(gaps(12, 12), std::vector<size_t>{3});
+  EXPECT_EQ(gaps(22, 22), std::vector<size_t>{3});
+  EXPECT_TRUE(gaps(22, 30).empty()) << "drawn letters, whose size says nothing";
+}
+
 }  // namespace pdf_editor::engine

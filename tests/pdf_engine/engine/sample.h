@@ -92,7 +92,12 @@ class TestFolder {
     std::string name = std::filesystem::temp_directory_path() / "engine-test-XXXXXX";
     path_ = mkdtemp(name.data());
   }
-  ~TestFolder() { std::filesystem::remove_all(path_); }
+  ~TestFolder() {
+    // Work that was stopped may still be taking its own files away.
+    std::error_code error;
+    for (int tries = 0; tries < 3; ++tries)
+      if (std::filesystem::remove_all(path_, error); !error) break;
+  }
   std::filesystem::path operator/(std::string_view name) const { return path_ / name; }
   const std::filesystem::path& path() const { return path_; }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/utf8.h"
 #include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/letters.h"
 #include "pdf_engine/fonts/likeness.h"
 #include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/fonts/shown_font.h"
@@ -328,6 +329,35 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
   EXPECT_TRUE(pieces->guesses_texts()) << "nobody can type them";
   const auto numbered = ShownFont::read(reader, Object(Reference{8, 0}));
   EXPECT_EQ(numbered->text(97) + numbered->text(28), U"afi") << "no ornaments";
+}
+
+TEST(Letters, AreThoseThatTheFileHas) {
+  const auto stream = [](std::string_view content) {
+    return fmt::format("<< /Length {} >>\nstream\n{}\nendstream", content.size(), content);
+  };
+  std::string glyphs(256, '\0');
+  glyphs[2 * 'A' + 1] = 36;
+  const Reader reader = open_pdf(small_pdf(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [] /Count 0 >>",
+       stream(liberation_font_data({})), stream(glyphs),
+       stream("1 begincodespacerange <0000> <ffff> endcodespacerange 1 beginbfrange <0041> <0042> "
+              "<0041> endbfrange"),
+       "<< /Type /Font /Subtype /Type0 /BaseFont /Cut /Encoding /Identity-H /ToUnicode 5 0 R "
+       "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Cut /DW 500 "
+       "/CIDToGIDMap 4 0 R /FontDescriptor << /FontFile2 3 0 R >> >>] >>",
+       // It counts its letters.
+       stream("%!PS /Encoding 256 array dup 65 /g1 put dup 66 /g2 put readonly def eexec " +
+              type1_encipher("0000/CharStrings 1 dict dup begin /g1 1 RD x ND end", 55665)),
+       stream("1 beginbfrange <41> <42> <0041> endbfrange"),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Counted /FirstChar 65 /LastChar 66 /Widths [500 "
+       "500] /ToUnicode 8 0 R /FontDescriptor << /FontFile 7 0 R >> >>"}));
+  for (const uint32_t number : {6u, 9u}) {
+    const auto font = ShownFont::read(reader, Object(Reference{number, 0}));
+    ASSERT_TRUE(font);
+    const Letters letters = Letters::read(reader, *font);
+    EXPECT_TRUE(letters.find('A')) << number;
+    EXPECT_FALSE(letters.find('B')) << number << ": a box would stand for it";
+  }
 }
 
 }  // namespace

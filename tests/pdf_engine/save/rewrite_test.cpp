@@ -47,6 +47,12 @@ TEST(Rewrite, ObjectsShareStreamsAgainInFilesThatAlsoServeOldReaders) {
   EXPECT_EQ(text_of(open_pdf(result), {2, 0}), "(packed)");
 }
 
+TEST(Rewrite, DoesNotCountToAHostileSize) {
+  std::string file = small_pdf({"<< /Type /Catalog >>"});
+  file.replace(file.find("/Size 2"), 7, "/Size 4294967295");
+  EXPECT_EQ(text_of(open_pdf(rewritten(file)), {1, 0}), "<< /Type /Catalog >>");
+}
+
 TEST(Rewrite, StreamsTellTheirLength) {
   for (std::string length : {"/Length 6", "/Length 3 0 R", "/Length 99", ""}) {
     const Reader result = open_pdf(

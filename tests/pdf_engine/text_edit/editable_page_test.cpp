@@ -141,7 +141,7 @@ TEST_F(EditPage, WhiteLettersOnAPaleGroundAreSeen) {
 TEST_F(EditPage, LettersDrawnTwiceAreShownTwice) {
   const std::string word = " Td (Bold) Tj ET ";
   open("0.5 g BT /F 10 Tf 20.4 300" + word + "0 g BT /F 10 Tf 20 300" + word);
-  const auto& drawn = need(texts->set({.new_text = "Bolder"})).rows[0].drawn;
+  const auto drawn = need(texts->set({.new_text = "Bolder"})).rows[0].drawn;
   ASSERT_EQ(drawn.size(), 12u);
   for (size_t i = 0; i < drawn.size(); i += 2) {
     EXPECT_NEAR(drawn[i].matrix[4] - drawn[i + 1].matrix[4], 0.4, 0.01) << i;
@@ -474,6 +474,31 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "on "
        "all the other days.\nNobody went out of the old house to look for them, nor for any other "
        "thing."},
+      {"sentences that fill their lines",
+       "BT /F 10 Tf 12 TL 20 300 Td (The old dog saw the cat on a bright day here.) Tj T* (The "
+       "old cat saw the dog on a bright day here.) Tj T* (Nobody came.) Tj ET",
+       "The old dog saw the cat on a bright day here. The old cat saw the dog on a bright day "
+       "here. "
+       "Nobody came."},
+      {"a note behind its star",
+       "BT /F 8 Tf 20 300 Td (The garden of the house is open on all days,) Tj 0 -10 Td (and so is "
+       "the house.) Tj /F 7 Tf -11 3.5 Td (*1) Tj ET",
+       "and so is the house."},
+      {"a figure far below its line",
+       "BT /F 10 Tf 20 300 Td (The garden f) Tj /F 8 Tf 57 -4 Td (n) Tj /F 10 Tf 7 4 Td (is "
+       "open) Tj ET",
+       "The garden fn is open"},
+      {"the star behind a name", "BT /F 12 Tf 20 300 Td (A. Able) Tj /F 8 Tf 43 4 Td (*) Tj ET",
+       "A. Able *"},
+      {"a cell of a table that is open at the right",
+       "10 314 m 150 314 l 10 286 m 150 286 l 60 286 m 60 314 l S BT /F 10 Tf 12 TL 15 298 Td "
+       "(Apples) Tj 1 0 0 1 65 304 Tm (The red ones of) Tj T* (the garden) Tj ET",
+       "The red ones of the garden"},
+      {"the first line of the next column",
+       "BT /F 10 Tf 12 TL 20 300 Td (The dog saw all of the cats) Tj T* (The cat saw all of the "
+       "dogs) Tj T* (The god saw all of the cats) Tj T* (The act saw all of the dogs) Tj 165 0 Td "
+       "(It was taken from the house) Tj ET",
+       "It was taken from the house"},
       {"a sign that ends a line, and was written",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
@@ -485,6 +510,64 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
     for (const auto& text : texts->texts()) all.push_back(text.text);
     EXPECT_THAT(all, ::testing::Contains(it.text)) << it.what;
   }
+}
+
+TEST_F(EditPage, TitlePagesEndAtTheRight) {
+  const auto stands_at_right = [&] {
+    return std::ranges::all_of(texts->texts(), [](const EditablePage::Text& text) {
+      return text.alignment == Alignment::Right;
+    });
+  };
+  open(
+      "BT /F 12 Tf 34.5 300 Td (All of the houses and the gardens that we saw) Tj 22.0 -16 Td "
+      "(around the old town of England, and more) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+  EXPECT_TRUE(stands_at_right());
+  open(
+      "BT /F 14 Tf 1 0 0 1 191.4 380 Tm (The gardens) Tj 1 0 0 1 220.9 300 Tm (A. Able) Tj "
+      "1 0 0 1 238.9 100 Tm (2016) Tj ET");
+  EXPECT_TRUE(stands_at_right());
+}
+
+TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
+  // Both have one middle.
+  open(
+      "BT /F 14 Tf 15 380 Td (All the gardens) Tj /F 10 Tf 14.17 -40 Td (of the old town) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+}
+
+TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
+  open("BT /F 10 Tf 20 300 Td 0 0 1 rg (Trees) Tj 0 g 35 0 Td (. . . . . . . . . . . . 17) Tj ET");
+  const std::string dots = " . . . . . . . . . . . . 17";
+  const auto row = need(texts->set({.new_text = "Trees and more" + dots})).rows.at(0);
+  EXPECT_EQ(row.drawn[6].text, U"n");
+  EXPECT_EQ(row.drawn[6].colour, row.drawn[0].colour);
+  EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
+}
+
+TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
+  // Drawn first, as many programs do.
+  open("BT /F 10 Tf 20 300 Td [(all f\\250) 333 (ur it)] TJ ET");
+  EXPECT_EQ(texts->texts().at(0).text, "all fu\u0308r it");
+  EXPECT_NE(apply(ReplaceWord{key(), "fu", "of"}), "") << "no part of the word";
+  EXPECT_EQ(apply(ReplaceWord{key(), "für", "of"}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "all of it");
+}
+
+TEST_F(EditPage, QuotedWordsKeepTheirFigures) {
+  open("BT /F 10 Tf 20 300 Td (all of H) Tj /F 7 Tf -2 Ts (2) Tj /F 10 Tf 0 Ts (O, here) Tj ET");
+  const auto row = need(texts->set({.new_text = "all of “H2O”, here"})).rows.at(0);
+  EXPECT_EQ(row.drawn[7].text, U"2");
+  EXPECT_NEAR(row.drawn[7].size, 7, 0.1);
+  // A circle and its letter are one sign.
+  open("BT /F 8 Tf 23 300 Td (c) Tj /C 10 Tf -3.5 0 Td <25ef> Tj /F 10 Tf 13 0 Td (2004) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+}
+
+TEST_F(EditPage, WhatWasCutOffStaysUnseen) {
+  open("q 10 10 100 100 re W n BT /F 10 Tf 20 300 Td (a note of the printer) Tj ET Q");
+  EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::Hidden);
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
@@ -729,7 +812,10 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
               ::testing::HasSubstr("74 it. 104 Usually"));
   // The accent was drawn in front of its letter: this says nothing about other letters.
   open("BT /F 10 Tf 20 300 Td [(A \\250) 333 (o b)] TJ ET");
-  EXPECT_NEAR(need(texts->set({.new_text = "A ¨o oo b"})).rows[0].letters.back().x, 51.7, 0.5);
+  EXPECT_NEAR(need(texts->set({.new_text = "A o\u0308 oo b"})).rows[0].letters.back().x, 51.7, 0.5);
+  // The wide gap behind a colon is no other's.
+  open("BT /F 10 Tf 20 300 Td [(Trees:) -450 (old)] TJ ET");
+  EXPECT_EQ(places("Trees: old", "All the trees"), "20 All 34 the 51 trees");
   open("BT /F 10 Tf 20 300 Td (Trees..............17) Tj ET");
   EXPECT_EQ(places("Trees .............. 17", "All Trees .............. 17"),
             "20 All 34 Trees........ 84 17");
@@ -759,7 +845,9 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
         std::array{"It was a bright cold day for the format-", "ting of all of the clocks there",
                    "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
-                   "high-quality"}}) {
+                   "high-quality"},
+        std::array{"It was a bright cold day for the house /a/",
+                   "(which is quite old) and for the garden", " /a/ (which"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
                      first, second));
     EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
@@ -1112,6 +1200,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"what lies beside the line of a fraction",
        "0.4 w 26 303 m 48.8 303 l S BT /F 10 Tf 29 306 Td (one) Tj -3 -13 Td (other) Tj ET", "one",
        "one and more"},
+      {"the end of a table that is open at the right",
+       "10 314 m 150 314 l 60 286 m 60 314 l S BT /F 10 Tf 12 TL 15 298 Td (Apples) Tj "
+       "1 0 0 1 65 304 Tm (The red ones of) Tj T* (the garden) Tj ET",
+       "The red ones of the garden",
+       "The red ones of the garden and the green ones of all the other gardens that are here as "
+       "well as at other places"},
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
        "test two", "test two, three and four"},
@@ -1297,6 +1391,17 @@ TEST_F(EditPage, AHeadingThatOutgrowsThePageStaysAtTheLeft) {
       "BT /F 25 Tf 20 300 Td (It was a bright cold day) Tj /F 10 Tf 0 -20 Td (The clocks were) Tj "
       "ET");
   EXPECT_THAT(rows({.new_text = "It was a bright cold day in April", .may_overlap = true}),
+              ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
+  // As far from a header's beginning as from the end of the paragraph below it.
+  open(
+      "BT /F 14 Tf 20 300 Td (Minutes of the general meeting in April) Tj /F 10 Tf 12 TL 0 -18 Td "
+      "0.630 Tw (It was a bright cold day in April, and all the clocks were) Tj T* 1.159 Tw (old "
+      "striking thirteen. Winston Smith slipped through the) Tj T* "
+      "3.223 Tw (glass doors of Victory Mansions, though not quickly) Tj 0 Tw /F 6 Tf -12 120 Td "
+      "(Minutes of the Friends of the Garden) Tj ET");
+  EXPECT_THAT(rows({.text = 1,
+                    .new_text = "Minutes of the general meeting in April, 1984",
+                    .may_overlap = true}),
               ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
 }
 

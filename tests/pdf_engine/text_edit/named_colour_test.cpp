@@ -18,7 +18,7 @@ TEST(NamedColours, LookAsTheirSpaceSays) {
        "/C1 [0 0 0 1] /N 1 >>] "
        "/Spot [/Separation /Spot /DeviceRGB 3 0 R] "
        "/Sampled [/DeviceN [/Spot] /DeviceRGB 4 0 R] "
-       "/Table [/Indexed /DeviceRGB 1 <000000FF8000>] "
+       "/Table [/Indexed /DeviceRGB 1 <000000FF8000>] /NoInk [/DeviceN [] /DeviceRGB 3 0 R] "
        "/Profile [/ICCBased 5 0 R] /Lab [/Lab << /WhitePoint [0.95 1 1.09] >>] >> >>",
        pdf::stream_object("/FunctionType 4 /Domain [0 1] /Range [0 1 0 1 0 1]",
                           "{dup 0.5 gt {pop 1 0 0} {dup dup 3 1 roll} ifelse}"),
@@ -48,7 +48,7 @@ TEST(NamedColours, LookAsTheirSpaceSays) {
     EXPECT_EQ(seen_colour(fill), it.colour) << it.fill << ": " << fill;
     EXPECT_EQ(without_look(fill), it.fill);
   }
-  for (const std::string fill : {"/Pattern cs /P scn", "0 g", "/Unknown cs 1 scn"})
+  for (const std::string fill : {"/Pattern cs /P scn", "0 g", "/Unknown cs 1 scn", "/NoInk cs"})
     EXPECT_EQ(with_look(file, resources, fill), fill);
 }
 
