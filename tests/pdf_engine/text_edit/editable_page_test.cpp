@@ -1814,6 +1814,16 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
   EXPECT_EQ(texts->pictures().size(), 1u);
 }
 
+TEST_F(EditPage, ColumnsEndBesideTheLastLineOfTheNextOne) {
+  std::string column = "BT /F 10 Tf 12 TL 20 300 Td ";
+  for (int i = 0; i < 4; ++i) column += "(the old house beside the river) Tj T* ";
+  open(column + "ET");
+  const Rect box = texts->texts()[0].box;
+  open(column +
+       fmt::format("ET BT /F 10 Tf {} 264 Td (Taken from a book) Tj ET", box.x + box.width + 25));
+  EXPECT_EQ(texts->texts().back().text, "Taken from a book");
+}
+
 TEST_F(EditPage, ItemsInsideOfItemsAreTextsOfTheirOwn) {
   open(
       "BT /F 10 Tf 20 300 Td (\\225 Books that are open or lost:) Tj 6.3 -12 Td /C 10 Tf <25a1> Tj "
