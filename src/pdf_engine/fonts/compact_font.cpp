@@ -1,7 +1,6 @@
 #include "pdf_engine/fonts/compact_font.h"
 
 #include <array>
-#include <vector>
 
 #include "pdf_engine/fonts/true_type.h"
 
@@ -10,7 +9,6 @@ namespace {
 
 using true_type::read16;
 
-/// The names that every such font shares, by number.
 constexpr std::string_view standard_names =
     ".notdef space exclam quotedbl numbersign dollar percent ampersand quoteright parenleft "
     "parenright asterisk plus comma hyphen period slash zero one two three four five six seven "
@@ -51,19 +49,6 @@ constexpr std::string_view standard_names =
     "Ocircumflexsmall Otildesmall Odieresissmall OEsmall Oslashsmall Ugravesmall Uacutesmall "
     "Ucircumflexsmall Udieresissmall Yacutesmall Thornsmall Ydieresissmall 001.000 001.001 "
     "001.002 001.003 Black Bold Book Light Medium Regular Roman Semibold ";
-
-const std::vector<std::string_view>& standard_strings() {
-  static const auto strings = [] {
-    std::vector<std::string_view> strings;
-    for (std::string_view rest = standard_names; !rest.empty();) {
-      size_t end = rest.find(' ');
-      strings.push_back(rest.substr(0, end));
-      rest.remove_prefix(end + 1);
-    }
-    return strings;
-  }();
-  return strings;
-}
 
 uint32_t read_number(std::string_view bytes, size_t at, size_t length) {
   uint32_t value = 0;
@@ -124,6 +109,19 @@ std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
 }
 
 }  // namespace
+
+const std::vector<std::string_view>& standard_strings() {
+  static const auto strings = [] {
+    std::vector<std::string_view> strings;
+    for (std::string_view rest = standard_names; !rest.empty();) {
+      size_t end = rest.find(' ');
+      strings.push_back(rest.substr(0, end));
+      rest.remove_prefix(end + 1);
+    }
+    return strings;
+  }();
+  return strings;
+}
 
 std::optional<FontProgram> read_compact_font(std::string_view font) {
   enum Operator { Charset = 15, Encoding = 16, CharStrings = 17, Collection = 1230 };

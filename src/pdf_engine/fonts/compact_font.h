@@ -1,10 +1,16 @@
 #pragma once
 
+#include <string_view>
+#include <vector>
+
 #include "pdf_engine/fonts/font_program.h"
 
 namespace pdf_editor::pdf::fonts {
 
 /// Of a font in the Compact Font Format: /FontFile3, or the table "CFF " of an OpenType font.
 std::optional<FontProgram> read_compact_font(std::string_view font);
+
+/// The names that every such font shares, by number.
+const std::vector<std::string_view>& standard_strings();
 
 }  // namespace pdf_editor::pdf::fonts
