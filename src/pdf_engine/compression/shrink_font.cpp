@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "pdf_engine/fonts/compact_font.h"
 #include "pdf_engine/fonts/compact_type1.h"
 #include "pdf_engine/fonts/encodings.h"
 #include "pdf_engine/fonts/font_program.h"
+#include "pdf_engine/fonts/glyph_names.h"
+#include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/fonts/shown_font.h"
 #include "pdf_engine/fonts/trim_type1.h"
 #include "pdf_engine/fonts/true_type.h"
@@ -48,7 +51,8 @@ struct FontLinks {
     if (!dictionary) return;
     if (const Object* known = dictionary->get("FontDescriptor")) {
       const auto descriptor = reader.resolve_dictionary(*known);
-      const auto program = descriptor ? descriptor->reference("FontFile2") : std::nullopt;
+      auto program = descriptor ? descriptor->reference("FontFile2") : std::nullopt;
+      if (descriptor && !program) program = descriptor->reference("FontFile3");
       if (program && (id || composite))
         fonts[*program].push_back({id ? *id : *composite, *dictionary, !id});
       else if (program)
@@ -101,7 +105,7 @@ class GlyphFinder {
     const Reference id = font.id;
     if (is_fixed(id)) return false;
     const Object kind = reader_.resolve(font.dictionary, "Subtype");
-    if (kind.is_name("TrueType")) {
+    if (kind.is_name("TrueType") || kind.is_name("Type1") || kind.is_name("MMType1")) {
       kept.fonts.push_back(id);
       const auto codes = usage_.codes.find(id);
       if (codes == usage_.codes.end()) return true;
@@ -210,6 +214,47 @@ class LetterFinder {
   bool needs_names_ = false;
 };
 
+/// Of a compact font, which knows its glyphs by their names.
+std::optional<NewStream> shrink_compact_font(const KeptGlyphs& kept, const SourceBytes& font,
+                                             size_t old_size) {
+  const auto program = pdf::fonts::FontProgram::read(font);
+  if (!program || program->names_of.empty() || !kept.glyphs.empty()) return std::nullopt;
+  std::map<std::u32string, std::vector<uint32_t>> by_text;
+  for (const auto& [glyph, name] : program->names_of)
+    by_text[pdf::fonts::glyph_text(name)].push_back(glyph);
+  std::set<uint32_t> glyphs{0};
+  for (const KeptGlyphs::Letter& letter : kept.letters) {
+    const size_t before = glyphs.size();
+    const auto own = program->encoding.find(letter.code);
+    bool is_known = letter.text == U" ";
+    for (const auto& [glyph, name] : program->names_of)
+      if (name == letter.name || (own != program->encoding.end() && name == own->second))
+        glyphs.insert(glyph), is_known = true;
+    const auto add = [&](const std::u32string& text) {
+      const auto found = text.empty() ? by_text.end() : by_text.find(text);
+      if (found == by_text.end()) return false;
+      glyphs.insert(found->second.begin(), found->second.end());
+      return true;
+    };
+    if (add(letter.text)) is_known = true;
+    for (std::string_view name : {"StandardEncoding", "WinAnsiEncoding", "MacRomanEncoding"})
+      add({(*pdf::fonts::find_encoding(name))[letter.code]});
+    if (!is_known && glyphs.size() == before) return std::nullopt;
+  }
+  auto smaller = pdf::fonts::keep_glyphs(font, glyphs);
+  if (!smaller) return std::nullopt;
+  const SourceBytes bytes = SourceBytes::own(std::move(*smaller));
+  NewStream result = pdf::save::pack(bytes);
+  if (result.data.size() * 10 >= old_size * 9) return std::nullopt;
+  // A letter may be made of others.
+  const auto old = pdf::fonts::Outlines::open(font), now = pdf::fonts::Outlines::open(bytes);
+  const auto is_same = [&](uint32_t glyph) {
+    return old->glyph(glyph).steps == now->glyph(glyph).steps;
+  };
+  return old && now && std::ranges::all_of(glyphs, is_same) ? std::optional(std::move(result))
+                                                            : std::nullopt;
+}
+
 }  // namespace
 
 std::unordered_map<Reference, KeptGlyphs> find_glyphs(const Reader& reader, const Usage& usage) {
@@ -234,6 +279,8 @@ std::optional<NewStream> shrink_font(const KeptGlyphs& kept,
   const auto program = pdf::undo_filters(stream.data, *stream.filters);
   if (!program || program->damaged || !program->picture_filter.empty()) return std::nullopt;
   const std::string_view font = program->data;
+  if (font.starts_with('\1'))
+    return shrink_compact_font(kept, SourceBytes::own(std::string(font)), stream.data.size());
   if (!font.starts_with(std::string_view("\0\1\0\0", 4)) && !font.starts_with("true"))
     return std::nullopt;
   const auto tables = true_type::read_tables(font);

@@ -189,4 +189,41 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
   return program;
 }
 
+std::optional<std::string> keep_glyphs(std::string_view font, const std::set<uint32_t>& glyphs) {
+  constexpr uint32_t char_strings = 17;
+  size_t at = read_number(font, 2, 1);
+  if (font.size() < 8 || font[0] != 1) return std::nullopt;
+  read_list(font, at);  // names
+  const auto dictionaries = read_list(font, at);
+  if (dictionaries.empty()) return std::nullopt;
+  const auto start = static_cast<size_t>(read_dictionary(dictionaries[0])[char_strings]);
+  size_t end = start;
+  const auto programs =
+      start < font.size() ? read_list(font, end) : std::vector<std::string_view>();
+  if (programs.empty() || programs.size() != read16(font, start) ||
+      read_number(font, start + 3, read_number(font, start + 2, 1)) != 1)
+    return std::nullopt;
+
+  // The list stays where it is and becomes shorter: all places behind it stay right.
+  constexpr char finish = 14;
+  const size_t width = read_number(font, start + 2, 1);
+  std::string result(font), data;
+  const auto write_offset = [&](size_t i) {
+    for (size_t byte = 0; byte < width; ++byte)
+      result[start + 3 + i * width + byte] =
+          static_cast<char>((data.size() + 1) >> (8 * (width - 1 - byte)));
+  };
+  for (uint32_t i = 0; i < programs.size(); ++i) {
+    if (glyphs.contains(i) || programs[i].empty())
+      data += programs[i];
+    else
+      data += finish;
+    write_offset(i + 1);
+  }
+  const size_t place = start + 3 + (programs.size() + 1) * width;
+  data.resize(end - place);
+  result.replace(place, data.size(), data);
+  return result;
+}
+
 }  // namespace pdf_editor::pdf::fonts

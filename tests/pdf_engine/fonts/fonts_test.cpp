@@ -2,6 +2,7 @@
 
 #include "foundation/utf8.h"
 #include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/compact_font.h"
 #include "pdf_engine/fonts/compact_type1.h"
 #include "pdf_engine/fonts/likeness.h"
 #include "pdf_engine/fonts/outlines.h"
@@ -324,6 +325,13 @@ TEST(Type1, BecomesCompact) {
   EXPECT_NEAR(letter.steps[2].points[0].y, 0.1, 1e-6);
   EXPECT_FALSE(compact_type1(clear + type1_secret("\x8b\xef\x0d\x8b\x8b\x8b\x8b\x8b\x0c\x06")))
       << "made of two other letters";
+
+  const auto open = [](std::optional<std::string> font) {
+    return Outlines::open(SourceBytes::own(std::move(*font)));
+  };
+  EXPECT_EQ(open(keep_glyphs(*compact, {0, 1}))->glyph(1).steps, letter.steps);
+  EXPECT_TRUE(open(keep_glyphs(*compact, {0}))->glyph(1).steps.empty());
+  EXPECT_FALSE(keep_glyphs(compact->substr(0, 40), {0}));
 }
 
 TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
