@@ -155,6 +155,20 @@ bool is_link_target(std::string_view text) {
          start.starts_with("mailto:");
 }
 
+std::string_view button_text(std::string_view code) {
+  const auto skip = [&](bool blanks) {
+    size_t end = 0;
+    while (end < code.size() && (code[end] == ' ' || code[end] == '\t') == blanks) ++end;
+    const std::string_view skipped = code.substr(0, end);
+    code.remove_prefix(end);
+    return skipped;
+  };
+  skip(true);
+  if (skip(false) != "MACROBUTTON") return {};
+  skip(true), skip(false), skip(true);
+  return code;
+}
+
 std::string in_capitals(std::string_view text) {
   std::u16string units = engine::to_utf16(text), result(3 * units.size(), u'\0');
   UErrorCode error = U_ZERO_ERROR;

@@ -121,6 +121,9 @@ std::optional<uint8_t> heading_level_of_style(std::string_view name);
 /// "3.", "c.", "iii."; `format` by Word's names or HTML's letters.
 std::string format_list_number(uint32_t number, std::string_view format);
 bool is_link_target(std::string_view text);
+/// What a field shows that people click to fill it in: "Your name" for "MACROBUTTON None Your
+/// name".
+std::string_view button_text(std::string_view code);
 std::string in_capitals(std::string_view text);
 enum class Height : uint8_t { OnLine, Raised, Lowered };
 /// Digits and signs of calculation as letters of that height: 10² is not 102.

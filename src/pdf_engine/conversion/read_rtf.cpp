@@ -77,7 +77,8 @@ struct Group {
   Destination destination = Destination::Body;
   RunStyle style;
   bool is_hidden = false, is_starred = false, is_capitals = false;
-  bool is_aside = false;  ///< a note, header or footer begins with it
+  bool is_left_out = false;  ///< a header of other pages, and the boxes in it
+  bool is_aside = false;     ///< a note, header or footer begins with it
   std::string link;
   Height height = Height::OnLine;
   float size = 12;
@@ -242,6 +243,8 @@ class RtfReader {
     if (state.is_starred || skipped.find(" " + std::string(word) + " ") != skipped.npos) {
       state.destination = Destination::Skipped;
       state.is_starred = false;
+      // LibreOffice lists the headers of all its page styles.
+      state.is_left_out |= word == "headerl" || word == "footerl" || word == "pgdsctbl";
       return;
     }
     if (state.destination == Destination::Picture) return picture_word(word, value);
@@ -348,6 +351,7 @@ class RtfReader {
     if (!place) return false;
     if (aside_ || (word != "footnote" && !place->empty())) {  // of a later section
       group().destination = Destination::Skipped;
+      group().is_left_out = true;
       return true;
     }
     if (word == "footnote") add(raised_number(notes_.size()));
@@ -366,6 +370,7 @@ class RtfReader {
   /// The text in a drawn box stands among the box's measures, which are skipped. It comes behind
   /// the paragraph that the box belongs to.
   void begin_box() {
+    if (group().is_left_out) return;
     group().destination = Destination::Body;
     if (!aside_) begin_aside(boxes_);
   }
@@ -382,6 +387,7 @@ class RtfReader {
     field_is_number_ = in_frame_ && (name == "PAGE" || name == "NUMPAGES");
     if (field_is_number_)
       push_run(paragraph_, std::string(1, name == "PAGE" ? page_number : page_count));
+    add(button_text(code));
     if (name != "HYPERLINK") return;
     const size_t start = code.find('"');
     code.remove_prefix(start == code.npos ? std::min<size_t>(10, code.size()) : start + 1);

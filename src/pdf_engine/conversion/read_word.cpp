@@ -313,7 +313,13 @@ class WordReader {
     if (fields_.empty()) return;
     if (name == "separate") begin_result(filling);
     if (name != "end") return;
-    if (!fields_.back().has_result) begin_result(filling);  // programs may leave the result out
+    if (!fields_.back().has_result) {  // programs may leave the result out
+      begin_result(filling);
+      const std::string_view text = button_text(fields_.back().code);
+      budget_.text(text.size(), 0);
+      push_run(filling.paragraph, text);
+      filling.characters += foundation::count_characters(text);
+    }
     fields_.pop_back();
   }
 

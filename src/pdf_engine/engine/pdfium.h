@@ -41,7 +41,12 @@ using FPDF_WIDESTRING = const FPDF_WCHAR*;
 using FPDF_ANNOTATION_SUBTYPE = int;
 
 enum FPDFANNOT_COLORTYPE { FPDFANNOT_COLORTYPE_Color = 0, FPDFANNOT_COLORTYPE_InteriorColor = 1 };
-enum FPDF_TEXT_RENDERMODE { FPDF_TEXTRENDERMODE_UNKNOWN = -1, FPDF_TEXTRENDERMODE_INVISIBLE = 3 };
+enum FPDF_TEXT_RENDERMODE {
+  FPDF_TEXTRENDERMODE_UNKNOWN = -1,
+  FPDF_TEXTRENDERMODE_STROKE = 1,
+  FPDF_TEXTRENDERMODE_FILL_STROKE = 2,
+  FPDF_TEXTRENDERMODE_INVISIBLE = 3
+};
 
 struct FS_MATRIX {
   float a, b, c, d, e, f;
@@ -341,6 +346,8 @@ enum : int {
   F(FPDF_BOOL, FPDFPageObj_GetMatrix, (FPDF_PAGEOBJECT page_object, FS_MATRIX* matrix)) \
   F(FPDF_BOOL, FPDFPageObj_GetRotatedBounds, (FPDF_PAGEOBJECT page_object, FS_QUADPOINTSF* \
     quad_points)) \
+  F(FPDF_BOOL, FPDFPageObj_GetStrokeColor, (FPDF_PAGEOBJECT page_object, unsigned int* R, \
+    unsigned int* G, unsigned int* B, unsigned int* A)) \
   F(int, FPDFPageObj_GetType, (FPDF_PAGEOBJECT page_object)) \
   F(FPDF_PAGEOBJECT, FPDFPageObj_NewImageObj, (FPDF_DOCUMENT document)) \
   F(FPDF_PAGEOBJECT, FPDFPageObj_NewTextObj, (FPDF_DOCUMENT document, FPDF_BYTESTRING font, \

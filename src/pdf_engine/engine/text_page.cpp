@@ -70,6 +70,7 @@ LetterFont font_of(FPDF_TEXTPAGE text, int letter) {
   font.bold = (flags & force_bold) || (weight >= 600 && weight <= 900 && weight % 100 == 0) ||
               named("bold") || named("black") || named("heavy");
   font.italic = (flags & italic) || named("italic") || named("oblique");
+  font.flags = flags;
   return font;
 }
 

@@ -15,6 +15,7 @@ Result<PdfiumTextPage, EngineError> load_text(FPDF_PAGE page);
 struct LetterFont {
   std::string name;
   bool bold = false, italic = false;
+  int flags = 0;  ///< as its descriptor has them
 };
 LetterFont font_of(FPDF_TEXTPAGE text, int letter);
 

@@ -232,9 +232,14 @@ bool is_squeezed_blank(FPDF_TEXTPAGE text, int index) {
 }
 
 std::vector<size_t> missing_blanks(std::span<const GapLetter> word) {
-  // Drawn letters are as high as their ink, and may have a size that says nothing.
-  if (std::ranges::any_of(word, [](const GapLetter& it) {
-        return it.height < 0.85f * it.size || it.height > 1.7f * it.size;
+  // Drawn letters are as high as their ink, and may have a size that says nothing. All letters of
+  // other fonts are as high as the highest of them, which may have two accents.
+  const auto is_as_high = [&](const GapLetter& it) {
+    return std::abs(it.height - word.front().height) < 0.01f * it.size;
+  };
+  const float highest = std::ranges::all_of(word, is_as_high) ? 2.6f : 1.7f;
+  if (std::ranges::any_of(word, [&](const GapLetter& it) {
+        return it.height < 0.85f * it.size || it.height > highest * it.size;
       }))
     return {};
   std::vector<size_t> wide;

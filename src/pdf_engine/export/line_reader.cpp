@@ -137,6 +137,14 @@ void take_out_blanks_behind_signs(std::vector<Letter>& letters) {
   }
 }
 
+/// Fonts without a bold look get one from a line around their letters.
+bool is_drawn_bold(FPDF_PAGEOBJECT object, uint32_t color) {
+  unsigned red = 0, green = 0, blue = 0, alpha = 0;
+  return pdfium.FPDFTextObj_GetTextRenderMode(object) == FPDF_TEXTRENDERMODE_FILL_STROKE &&
+         pdfium.FPDFPageObj_GetStrokeColor(object, &red, &green, &blue, &alpha) &&
+         ((red & 255) << 16 | (green & 255) << 8 | (blue & 255)) == color;
+}
+
 void add_missing_blanks(std::vector<Letter>& letters) {
   const auto place = [](const Letter& it) {
     return GapLetter{it.code, it.x, it.right(), it.height, it.size};
@@ -366,11 +374,21 @@ void LineReader::read_style(int index, FPDF_PAGEOBJECT object) {
 
   if (object) {
     unsigned red = 0, green = 0, blue = 0, alpha = 0;
-    if (pdfium.FPDFPageObj_GetFillColor(object, &red, &green, &blue, &alpha))
+    if (pdfium.FPDFPageObj_GetFillColor(object, &red, &green, &blue, &alpha)) {
       style_.color = (red & 255) << 16 | (green & 255) << 8 | (blue & 255);
-    style_.hidden = pdfium.FPDFTextObj_GetTextRenderMode(object) == FPDF_TEXTRENDERMODE_INVISIBLE;
-    style_.is_ornament = has_ornaments(index, object);
-    if (turn_ == 0 && !style_.hidden && !style_.is_ornament && style_.size > least_size)
+      style_.opacity = static_cast<float>(alpha & 255) / 255;
+    }
+    const FPDF_TEXT_RENDERMODE mode = pdfium.FPDFTextObj_GetTextRenderMode(object);
+    style_.hidden = mode == FPDF_TEXTRENDERMODE_INVISIBLE;
+    style_.bold = is_drawn_bold(object, style_.color);
+    // Such as "DRAFT" from corner to corner.
+    constexpr float steepest = 0.05f;
+    const float along = std::abs(matrix.a * transform_.a + matrix.b * transform_.c);
+    const float down = std::abs(matrix.a * transform_.b + matrix.b * transform_.d);
+    const bool leans = std::min(along, down) > steepest * std::max(along, down);
+    style_.stays_drawn =
+        leans || mode == FPDF_TEXTRENDERMODE_STROKE || has_ornaments(index, object);
+    if (turn_ == 0 && !style_.hidden && !style_.stays_drawn && style_.size > least_size)
       upright_.insert(object);
   }
   read_font(index);
@@ -393,10 +411,10 @@ bool LineReader::has_ornaments(int index, FPDF_PAGEOBJECT object) {
 
 void LineReader::read_font(int index) {
   const engine::LetterFont font = engine::font_of(text_, index);
-  const auto known = std::ranges::find(page_.fonts, font.name);
+  const auto known = std::ranges::find(page_.fonts, font.name, &PageFont::name);
   style_.font = static_cast<uint16_t>(known - page_.fonts.begin());
-  if (known == page_.fonts.end()) page_.fonts.push_back(font.name);
-  style_.bold = font.bold, style_.italic = font.italic;
+  if (known == page_.fonts.end()) page_.fonts.push_back({font.name, font.flags});
+  style_.bold |= font.bold, style_.italic = font.italic;
 }
 
 void place_accents(std::vector<TextLine>& lines) {

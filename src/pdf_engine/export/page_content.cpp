@@ -10,6 +10,7 @@
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/picture_size.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/export/doubled_text.h"
 #include "pdf_engine/export/line_reader.h"
 #include "pdf_engine/export/own_page.h"
 #include "pdf_engine/export/reading_direction.h"
@@ -217,7 +218,10 @@ Ticket<PageContent> PageReader::read(uint32_t position, WithRulings rulings) con
         if (auto blank = lost_page(it, position)) return std::move(*blank);
         const OwnPage own = TRY(OwnPage::load(it, position));
         const auto fields = fields_of(state, document, position);
-        return TRY(exports::read(it, own, (*it.pages)[position], fields, rulings)).content;
+        PageContent content =
+            TRY(exports::read(it, own, (*it.pages)[position], fields, rulings)).content;
+        take_out_doubled_words(content.lines);
+        return content;
       });
 }
 

@@ -23,10 +23,11 @@ struct Letter {
   float base = 0;           ///< where it stands
   float size = least_size;  ///< of the font
   uint32_t color = 0;
+  float opacity = 1;
   uint16_t font = 0;  ///< in PageContent::fonts
   bool bold = false, italic = false;
   bool hidden = false;       ///< drawn invisibly, as recognised text under a scan
-  bool is_ornament = false;  ///< or stands beside one: only its own font can show it
+  bool stays_drawn = false;  ///< no text box can show it: an ornament, or what leans or is hollow
   /// What stands before it.
   enum class Before : uint8_t {
     Gap,     ///< or nothing
@@ -54,6 +55,11 @@ struct Letter {
 /// One that the file does not have.
 Letter blank_behind(const Letter& letter);
 
+struct PageFont {
+  std::string name;
+  int flags = 0;  ///< as its descriptor has them
+};
+
 struct TextLine {
   std::vector<Letter> letters;
   /// Clockwise quarter turns from the text of the page. The letters stand as if there were none.
@@ -73,10 +79,10 @@ struct Ruling {
 
 struct PageContent {
   float width = 0, height = 0;
-  int turn = 0;                    ///< clockwise quarter turns of its text as it is shown
-  std::vector<TextLine> lines;     ///< in the order of reading
-  std::vector<Ruling> rulings;     ///< only when asked for
-  std::vector<std::string> fonts;  ///< names, each once
+  int turn = 0;                 ///< clockwise quarter turns of its text as it is shown
+  std::vector<TextLine> lines;  ///< in the order of reading
+  std::vector<Ruling> rulings;  ///< only when asked for
+  std::vector<PageFont> fonts;  ///< each name once
 
   bool has_text() const;
 };

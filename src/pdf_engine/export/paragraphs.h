@@ -24,6 +24,7 @@ struct PackedLine {
   int turn = 0;
   bool has_cells = false;  ///< wide gaps, as between the columns of a table
   bool leftwards = false;
+  bool is_even = false;  ///< its words, at least four, stand equally far apart
 
   static PackedLine of(const TextLine& line);
   std::string text() const;

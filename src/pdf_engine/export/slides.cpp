@@ -10,6 +10,7 @@
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/export/reading_direction.h"
 #include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/system_font.h"
 #include "pdf_engine/picture/encode.h"
 
 namespace pdf_editor::exports {
@@ -105,35 +106,97 @@ std::string theme() {
 }
 
 /// The fonts that office programs have under one of these names, with the same widths as ours.
-std::string_view common_family(fonts::GenericClass look) {
-  return look == fonts::GenericClass::Serif       ? "Times New Roman"
-         : look == fonts::GenericClass::Monospace ? "Courier New"
-                                                  : "Arial";
+OfficeFont common_font(fonts::GenericClass look) {
+  return {look == fonts::GenericClass::Serif       ? "Times New Roman"
+          : look == fonts::GenericClass::Monospace ? "Courier New"
+                                                   : "Arial",
+          look};
 }
 
-/// The family that an office program looks for.
-std::string family(std::string_view name) {
+/// Whether Windows, macOS or an office program brings this family, or this computer has it.
+bool is_widespread(std::string_view name) {
+  constexpr std::string_view families[] = {
+      "agency",   "algerian",   "american", "andale",   "aptos",       "arab",     "arial",
+      "avenir",   "bahn",       "basker",   "batang",   "bell",        "berlin",   "bodoni",
+      "bookanti", "bookman",    "brush",    "calibri",  "californian", "calisto",  "cambria",
+      "candara",  "century",    "comicsan", "consolas", "constantia",  "cooper",   "copperplate",
+      "corbel",   "david",      "dengxian", "didot",    "ebrima",      "fangsong", "franklin",
+      "futura",   "gadugi",     "garamond", "geneva",   "georgia",     "gillsans", "goudy",
+      "gulim",    "helvetican", "hoefler",  "impact",   "kaiti",       "leelawad", "lucida",
+      "malgun",   "mangal",     "meiryo",   "menlo",    "microsoft",   "mingliu",  "miriam",
+      "monaco",   "monotype",   "msgothic", "msmincho", "nirmala",     "optima",   "palatino",
+      "papyrus",  "perpetua",   "pmingliu", "rockwell", "sakkal",      "segoe",    "simhei",
+      "simsun",   "sitka",      "stencil",  "sylfaen",  "tahoma",      "trebuc",   "twcen",
+      "verdana",  "yugothic",   "yumincho", "zapfino"};
+  const std::string key = fonts::family_key(name);
+  return std::ranges::any_of(families, [&](auto it) { return key.starts_with(it); }) ||
+         fonts::SystemFont::named(name, fonts::classify_font_name(name));
+}
+
+/// Of the fonts without a name, as TeX draws them: whether their letters are as wide beside each
+/// other as those of Times, or as those of Arial.
+fonts::GenericClass look_of_nameless(const PageContent& page) {
+  std::map<char32_t, const Letter*> letters;
+  for (const TextLine& line : page.lines)
+    for (const Letter& letter : line.letters)
+      if (page.fonts[letter.font].name.empty() && letter.code >= 'a' && letter.code <= 'z')
+        letters.try_emplace(letter.code, &letter);
+  const auto difference = [&](fonts::GenericClass look) {
+    const auto font = fonts::AppearanceFont::embedded({.generic = look});
+    double own = 0, both = 0, others = 0;
+    for (const auto& [code, letter] : letters) {
+      const double width = letter->width / letter->size;
+      const double other = font.text_width(std::string(1, static_cast<char>(code)), 1);
+      own += width * width, both += width * other, others += other * other;
+    }
+    return own - both * both / others;  // with both as large as each other
+  };
+  constexpr size_t fewest = 8;
+  const bool is_like_times = letters.size() >= fewest && difference(fonts::GenericClass::Serif) <
+                                                             difference(fonts::GenericClass::Sans);
+  return is_like_times ? fonts::GenericClass::Serif : fonts::GenericClass::Sans;
+}
+
+/// Or Japanese and Korean ones.
+bool has_chinese_letters(const PageContent& page, uint16_t font) {
+  return std::ranges::any_of(page.lines, [&](const TextLine& line) {
+    return std::ranges::any_of(line.letters, [&](const Letter& it) {
+      return it.font == font && it.code >= 0x2e80 && it.code < 0xfb00;
+    });
+  });
+}
+
+OfficeFont find_font(const PageFont& font) {
+  std::string_view name = font.name;
   if (name.size() > 7 && name[6] == '+') name.remove_prefix(7);
-  name = name.substr(0, name.find_first_of(",-"));
+  const std::string_view whole = name;
+  name = name.substr(0, name.find_first_of(",-~"));
   const std::string lower = foundation::lower_case(name);
   const auto begins = [&](auto... starts) { return (lower.starts_with(starts) || ...); };
-  if (lower.empty() || lower.contains("helvetica") || fonts::family_key(name) == "arial" ||
-      begins("symbol", "zapf"))
-    return "Arial";
+  if (lower.empty() || (lower.contains("helvetica") && !lower.contains("neue")) ||
+      fonts::family_key(name) == "arial" || begins("symbol", "zapf"))
+    return common_font(fonts::GenericClass::Sans);
   // Liberation has the widths of these, and only Linux has it.
-  if (begins("times", "liberationserif")) return "Times New Roman";
-  if (begins("courier", "liberationmono")) return "Courier New";
-  if (begins("liberationsans") && !lower.contains("narrow")) return "Arial";
-  // Fonts of TeX have their size in the name, and no office program knows them.
-  if (begins("nimbus", "lm", "texgyre") || (lower.back() >= '0' && lower.back() <= '9')) {
-    auto look = fonts::generic_look({.base_name = std::string(name)}).generic;
+  if (begins("times", "liberationserif")) return common_font(fonts::GenericClass::Serif);
+  if (begins("courier", "liberationmono")) return common_font(fonts::GenericClass::Monospace);
+  if (begins("liberationsans") && !lower.contains("narrow"))
+    return common_font(fonts::GenericClass::Sans);
+  // Fonts of TeX have their size in the name. In place of one that nobody has, office programs take
+  // any: the text would run into its neighbours.
+  if (begins("nimbus", "lm", "texgyre") || (lower.back() >= '0' && lower.back() <= '9') ||
+      !is_widespread(whole)) {
+    // Some printer drivers have neither names nor true flags for their fonts.
+    const bool has_flags = !begins("cidfont+");
+    auto look =
+        fonts::generic_look({.base_name = std::string(name), .flags = has_flags ? font.flags : 0})
+            .generic;
     if (begins("nimbusrom", "cmmi", "cmsy", "cmex")) look = fonts::GenericClass::Serif;
     if (begins("nimbusmon", "lmmono")) look = fonts::GenericClass::Monospace;
-    return std::string(common_family(look));
+    return common_font(look);
   }
   // "CenturyGothic" is known as "Century Gothic", "GillSansMT" as "Gill Sans MT".
   const bool by_monotype = name.ends_with("MT") && !name.ends_with("PSMT");
-  return fonts::display_family_name(name) + (by_monotype ? " MT" : "");
+  return {fonts::display_family_name(name) + (by_monotype ? " MT" : ""), std::nullopt};
 }
 
 /// Neighbours on a line that look the same.
@@ -151,11 +214,11 @@ std::vector<TextItem> items_of(const PageContent& page) {
     const size_t before = items.size();
     const bool leftwards = runs_leftwards(line);
     for (const Letter& letter : line.letters) {
-      if (letter.hidden || letter.is_ornament || letter.size <= least_size) continue;
+      if (letter.hidden || letter.stays_drawn || letter.size <= least_size) continue;
       const Letter* first = items.size() > before ? items.back().first : nullptr;
       const bool goes_on = first && first->font == letter.font && first->size == letter.size &&
                            first->bold == letter.bold && first->italic == letter.italic &&
-                           first->color == letter.color &&
+                           first->color == letter.color && first->opacity == letter.opacity &&
                            std::abs(first->base - letter.base) < 0.1f * letter.size &&
                            std::max(letter.x - items.back().right,
                                     items.back().left - letter.right()) < 0.9f * letter.size;
@@ -176,44 +239,56 @@ struct Place {
   double scale, x, y;
 };
 
-/// What must stand between the letters so that a text is as wide in another font as on the page, in
-/// points. 0 for fonts whose widths we don't know.
-double spacing(const TextItem& item, const std::string& family) {
-  constexpr fonts::GenericClass classes[] = {fonts::GenericClass::Sans, fonts::GenericClass::Serif,
-                                             fonts::GenericClass::Monospace};
-  const auto look = std::ranges::find(classes, family, common_family);
-  if (look == std::end(classes)) return 0;
+/// What makes a text as wide in another font as it is on the page.
+struct Fit {
+  double size;       ///< of the font, in points
+  double apart = 0;  ///< between the letters
+};
+
+Fit fit(const TextItem& item, const OfficeFont& office) {
   const Letter& letter = *item.first;
+  const double size = letter.size;
+  if (!office.common) return {size};  // its widths are unknown here
   const auto font = fonts::AppearanceFont::embedded(
-      {.bold = letter.bold, .italic = letter.italic, .generic = *look});
-  const size_t count = engine::to_utf16(item.text).size();
-  const double width = item.right - item.left;
-  const double each =
-      (width - font.text_width(item.text, letter.size)) / static_cast<double>(count);
-  return font.can_show(item.text) && std::abs(each) < 0.15 * letter.size ? each : 0;
+      {.bold = letter.bold, .italic = letter.italic, .generic = *office.common});
+  if (!font.can_show(item.text)) return {size};
+  constexpr double widest = 0.15, narrowest = 0.05, smallest = 0.6;
+  const auto count = static_cast<double>(engine::to_utf16(item.text).size());
+  const double width = item.right - item.left, own = font.text_width(item.text, letter.size);
+  const double apart = (width - own) / count;
+  if (apart > widest * size) return {size};
+  if (apart > -narrowest * size) return {size, apart};
+  // In place of a narrow font, smaller letters are easier to read than crowded ones.
+  const double part = width / (own - narrowest * size * count);
+  return part < smallest ? Fit{size} : Fit{part * size, -narrowest * part * size};
 }
 
-std::string text_box(const PageContent& page, const TextItem& item, int id, const Place& place) {
+std::string text_box(const TextItem& item, const OfficeFont& office, int id, const Place& place) {
   const Letter& letter = *item.first;
-  const double size = letter.size, s = place.scale, width = item.right - item.left;
+  const auto [size, spacing] = fit(item, office);
+  const double s = place.scale, width = item.right - item.left;
   // Office programs leave some room behind the text.
   const double box = width * 1.15 + size, left = item.leftwards ? item.right - box : item.left;
-  const std::string name = family(page.fonts[letter.font]), font = escaped(name);
-  const auto apart = std::llround(100 * s * spacing(item, name));
+  const std::string font = escaped(office.family);
+  const auto apart = std::llround(100 * s * spacing);
+  const std::string color = fmt::format("{:06X}", letter.color);
+  const std::string ink =
+      letter.opacity < 1 ? fmt::format("<a:srgbClr val=\"{}\"><a:alpha val=\"{}\"/></a:srgbClr>",
+                                       color, std::lround(100000 * letter.opacity))
+                         : fmt::format("<a:srgbClr val=\"{}\"/>", color);
   return fmt::format(
       "<p:sp><p:nvSpPr><p:cNvPr id=\"{0}\" name=\"Text {0}\"/><p:cNvSpPr txBox=\"1\"/><p:nvPr/>"
       "</p:nvSpPr><p:spPr><a:xfrm><a:off x=\"{1}\" y=\"{2}\"/><a:ext cx=\"{3}\" cy=\"{4}\"/>"
       "</a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom><a:noFill/></p:spPr><p:txBody>"
       "<a:bodyPr wrap=\"none\" lIns=\"0\" tIns=\"0\" rIns=\"0\" bIns=\"0\" rtlCol=\"0\" "
       "anchor=\"t\"><a:noAutofit/></a:bodyPr><a:lstStyle/><a:p>{12}<a:r><a:rPr lang=\"en-US\" "
-      "sz=\"{5}\" b=\"{6:d}\" i=\"{7:d}\"{11} dirty=\"0\"><a:solidFill><a:srgbClr val=\"{8:06X}\"/>"
+      "sz=\"{5}\" b=\"{6:d}\" i=\"{7:d}\"{11} dirty=\"0\"><a:solidFill>{8}"
       "</a:solidFill><a:latin typeface=\"{9}\"/><a:cs typeface=\"{9}\"/></a:rPr><a:t>{10}</a:t>"
       "</a:r></a:p></p:txBody></p:sp>",
       id, units(left * s + place.x), units((letter.base - 0.93 * size) * s + place.y),
       extent(box * s), extent(1.25 * s * size),
       std::clamp<int64_t>(std::llround(s * size * 100), 100, 400000), letter.bold, letter.italic,
-      letter.color, font, escaped(item.text),
-      apart ? fmt::format(" spc=\"{}\"", apart) : std::string(),
+      ink, font, escaped(item.text), apart ? fmt::format(" spc=\"{}\"", apart) : std::string(),
       item.leftwards ? "<a:pPr algn=\"r\" rtl=\"1\"/>" : "");
 }
 
@@ -245,7 +320,8 @@ Result<void, std::string> SlideWriter::add(const DrawnPage& page) {
       extent(height * place.scale));
   if (text_ == DrawText::OnlyTurned) {
     int id = 3;
-    for (const TextItem& item : items_of(content)) xml += text_box(content, item, id++, place);
+    for (const TextItem& item : items_of(content))
+      xml += text_box(item, office_font(content, *item.first), id++, place);
   }
   xml += "</p:spTree></p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr></p:sld>";
 
@@ -256,6 +332,17 @@ Result<void, std::string> SlideWriter::add(const DrawnPage& page) {
   package_.add_picture(fmt::format("ppt/media/image{}.png", count_),
                        TRY(picture::encode_png({picture.pixels, picture.width, picture.height})));
   return {};
+}
+
+const OfficeFont& SlideWriter::office_font(const PageContent& page, const Letter& letter) {
+  PageFont font = page.fonts[letter.font];
+  const auto [known, is_new] = fonts_.try_emplace(font.name);
+  if (!is_new) return known->second;
+  // Chinese characters are all as wide as each other, which makes no typewriter's font.
+  constexpr int fixed_pitch = 1;
+  if (has_chinese_letters(page, letter.font)) font.flags &= ~fixed_pitch;
+  known->second = font.name.empty() ? common_font(look_of_nameless(page)) : find_font(font);
+  return known->second;
 }
 
 Result<std::string, std::string> SlideWriter::finish(std::string_view title) {

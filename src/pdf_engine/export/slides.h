@@ -1,9 +1,20 @@
 #pragma once
 
+#include <map>
+#include <optional>
+#include <string>
+
 #include "pdf_engine/export/office_package.h"
 #include "pdf_engine/export/page_content.h"
+#include "pdf_engine/fonts/font_names.h"
 
 namespace pdf_editor::exports {
+
+/// A font as office programs are to look for it.
+struct OfficeFont {
+  std::string family;
+  std::optional<pdf::fonts::GenericClass> common;  ///< set for those that everybody has
+};
 
 /// A presentation with a slide for each page: its picture, and over it the text to edit.
 class SlideWriter {
@@ -16,7 +27,10 @@ class SlideWriter {
  private:
   void add_frame(std::string_view title);
 
+  const OfficeFont& office_font(const PageContent& page, const Letter& letter);
+
   DrawText text_;
+  std::map<std::string, OfficeFont> fonts_;  ///< by their names in the document
   OfficePackage package_;
   double width_ = 0, height_ = 0;  ///< of all slides, in points
   int count_ = 0;

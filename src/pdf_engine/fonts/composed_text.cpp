@@ -2,8 +2,10 @@
 
 #include <unicode/uchar.h>
 #include <unicode/unorm2.h>
+#include <unicode/utf16.h>
 
 #include <algorithm>
+#include <array>
 
 #include "foundation/utf8.h"
 
@@ -52,6 +54,26 @@ ComposedText ComposedText::of(std::u32string_view text, std::u32string_view show
     result.starts.push_back(i);
   }
   return result;
+}
+
+std::u32string with_accents_apart(std::u32string_view text) {
+  UErrorCode error = U_ZERO_ERROR;
+  const UNormalizer2* rules = unorm2_getNFCInstance(&error);
+  std::u32string apart;
+  for (const char32_t character : text) {
+    std::array<UChar, 8> parts;
+    const int32_t length = U_SUCCESS(error)
+                               ? unorm2_getDecomposition(rules, static_cast<UChar32>(character),
+                                                         parts.data(), parts.size(), &error)
+                               : -1;
+    if (length < 0 || U_FAILURE(error)) apart += character;
+    for (int32_t i = 0; i < length && U_SUCCESS(error);) {
+      UChar32 part = 0;
+      U16_NEXT(parts, i, length, part);
+      apart += static_cast<char32_t>(part);
+    }
+  }
+  return apart;
 }
 
 }  // namespace pdf_editor::pdf::fonts

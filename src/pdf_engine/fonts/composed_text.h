@@ -16,6 +16,9 @@ struct ComposedText {
   static ComposedText of(std::u32string_view text, std::u32string_view shown = {});
 };
 
+/// The other way round: "é" as "e" and its accent, as many pages have it.
+std::u32string with_accents_apart(std::u32string_view text);
+
 /// The accents of the alphabets, and the parts of Korean letters.
 bool joins_letter(char32_t character);
 

@@ -10,6 +10,7 @@
 #include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/page_lookup.h"
+#include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/text_edit/added_text.h"
 #include "pdf_engine/text_edit/page_work.h"
@@ -119,11 +120,13 @@ bool is_near(const Rect& a, const Rect& b) {
 
 EditResult ReplaceWord::apply(EngineState& state, EngineDocument& document) const {
   PageWork work = TRY(PageWork::begin(document, page));
-  auto edit = find_text(work.page->model(), characters_of(old_text));
+  std::u32string old = characters_of(old_text);
+  auto edit = find_text(work.page->model(), old);
+  if (!edit) edit = find_text(work.page->model(), old = pdf::fonts::with_accents_apart(old));
   if (!edit) return Err(EngineError(Kind::TextNotEditable));
   // Only what differs is written anew.
   const size_t start = edit->changes.front().start;
-  edit->changes = changes_between(characters_of(old_text), characters_of(new_text));
+  edit->changes = changes_between(old, characters_of(new_text));
   for (Change& it : edit->changes) it.start += start, it.end += start;
   const PageModel& model = work.page->model();
   const std::u32string text =

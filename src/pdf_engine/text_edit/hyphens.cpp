@@ -17,21 +17,28 @@ std::u32string plain(std::u32string_view word) {
   return lower;
 }
 
+/// "format-ting", "program-med"
+bool is_doubled(const std::u32string& first, const std::u32string& second) {
+  static const std::set<std::u32string_view> endings{U"ed", U"er", U"ers", U"ing", U"ings"};
+  return !first.empty() && first.back() == second.front() &&
+         endings.contains(std::u32string_view(second).substr(1));
+}
+
 /// "some-times", "other-wise", "subscrip-tions": nobody writes these apart.
 bool is_one_word(const std::u32string& first, const std::u32string& second) {
   static const std::set<std::u32string_view> beginnings{U"every", U"some"};
   static const std::set<std::u32string_view> endings{
       U"after", U"body",  U"ever", U"fore",  U"ment", U"ments", U"ness",  U"sion",
       U"sions", U"thing", U"tion", U"tions", U"upon", U"where", U"while", U"wise"};
-  return beginnings.contains(first) || endings.contains(second);
+  return beginnings.contains(first) || endings.contains(second) || is_doubled(first, second);
 }
 
 /// "object-oriented", "mixed-lineage": nobody writes these together.
 bool is_compound(const std::u32string& first, const std::u32string& second, const Words& known) {
   static const std::set<std::u32string_view> endings{
-      U"aided",       U"aware",   U"based",  U"compatible", U"compliant",
-      U"defined",     U"derived", U"driven", U"enabled",    U"friendly",
-      U"independent", U"known",   U"left",   U"oriented",   U"specific"};
+      U"aided",   U"aware",    U"based",     U"compatible", U"compliant",   U"defined",
+      U"derived", U"driven",   U"enabled",   U"friendly",   U"independent", U"known",
+      U"left",    U"oriented", U"separated", U"specific"};
   constexpr size_t shortest = 5;
   if (endings.contains(second)) return true;
   // "high-throughput", but "high-lighted" and "self-less".

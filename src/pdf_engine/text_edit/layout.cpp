@@ -22,7 +22,7 @@ bool is_bracketed(std::u32string_view text) {
 
 /// Goes to the next row with the word before it: "f ?", with a narrow gap in formulas and French.
 bool follows_closely(const Word& word) {
-  constexpr std::u32string_view closing = U".,;:!?)]}%»”…";
+  constexpr std::u32string_view closing = U".,;:!?)]}%»”…、。，．：；！？）」』】》";
   return word.bound || (!word.tab && !word.leader && !word.text.empty() &&
                         word.text.find_first_not_of(closing) == word.text.npos);
 }
@@ -701,8 +701,10 @@ class Flow {
     const bool is_letter =
         last.joined &&
         u_isUAlphabetic(static_cast<UChar32>(last.text.empty() ? 0 : last.text.back()));
-    const bool is_long =
-        row.index != nothing && !is_letter && row.right > setting_.right + 0.25 * setting_.size;
+    // The word that did not fit may have gone to the next row.
+    const bool is_long = row.index != nothing && !is_letter &&
+                         row.right > setting_.right + 0.25 * setting_.size &&
+                         (last.is_new || ends_at(last, row.right));
     const double column = (is_long ? row.right : setting_.right) - left;
     // A line by itself may have grown beyond its column.
     constexpr double closest = 0.4;
@@ -760,6 +762,13 @@ class Flow {
       x += word.width;
     }
     if (part.first == 0 && is_last) align(row, x);
+  }
+
+  /// On the page, before the change.
+  bool ends_at(const Word& word, double right) const {
+    const Letter& letter = word.letters.back();
+    return letter.glyph != nothing &&
+           room_.left_of(letter.glyph) + letter.width > right - 0.1 * setting_.size;
   }
 
   void align(Row& row, double end) const {

@@ -654,6 +654,9 @@ class Reader : public walk::Visitor {
              (part.operation == 'l' &&
               std::min(std::abs(from.x - last.x), std::abs(from.y - last.y)) < 0.01);
     };
+    // Browsers show the lower edge of a box only: elsewhere more of it would be seen.
+    for (size_t i = clip(); i != SIZE_MAX; i = page_.clips[i].around)
+      if (!page_.clips[i].is_box) return;
     if (path.clips || !path.is_filled() || path.is_stroked() || path.parts.size() < 4 ||
         path.parts.size() > longest_path || box.height() > highest || box.width() > 10 * highest ||
         page_.rules.size() == most_rules || is_white(fill_of(path.operation)) ||

@@ -47,6 +47,11 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
     return true;
   if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
   const char32_t before = line[line.size() - 2];
+  // What begins with a sign is no more of an address.
+  constexpr std::u32string_view within_address = U"-_.~%$#?=&<{";
+  if (line.back() == U'/' && !u_isalnum(static_cast<UChar32>(next)) &&
+      !within_address.contains(next))
+    return false;
   // But "names begin with MAX_" ends there.
   if (line.back() == U'_' &&
       (!u_isalnum(static_cast<UChar32>(next)) ||
@@ -538,8 +543,14 @@ bool RowBuilder::differ_in_colour(size_t sign, size_t letter) const {
 size_t RowBuilder::letter_before(size_t character) const {
   for (size_t i = character + 1; i-- > 0 && text_.sources[i].glyph != nothing;)
     if (u_isalnum(static_cast<UChar32>(text_.text[i])))
-      return differ_in_colour(character, i) ? character : i;
+      return differ_in_colour(character, i) || is_raised(i, character) ? character : i;
   return character;
+}
+
+/// The figure in front of the comma in "name2, and".
+bool RowBuilder::is_raised(size_t figure, size_t sign) const {
+  constexpr double small = 0.85;
+  return std::get<double>(look_of(figure)) < small * std::get<double>(look_of(sign));
 }
 
 RowBuilder::Look RowBuilder::look_of(size_t character) const {

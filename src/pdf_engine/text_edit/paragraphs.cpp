@@ -1290,6 +1290,17 @@ class Finder {
           !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size))
         paragraph.alignment = Alignment::Justify;
     }
+    // A long word may have run off the page.
+    const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+    if (const double edge_of_page = content::bounds(turn, page_.area).right;
+        paragraph.right > edge_of_page) {
+      double column = -INFINITY;
+      for (const size_t i : near(last.base, first.base, 30 * size))
+        if (const Line& other = lines_[i]; same_frame(first, other) && overlap(first, other) > 0 &&
+                                           other.right < edge_of_page && !other.hidden)
+          column = std::max(column, other.right);
+      if (column > left) paragraph.right = column;
+    }
     if (count > 1 && cells_[paragraph.lines[0]])
       paragraph.right = std::max(paragraph.right, cell_right(first, last));
     for (size_t i : paragraph.lines)
@@ -1825,6 +1836,13 @@ class Finder {
     };
     if (is_address(next.text) && colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
       return true;
+    // A command stands by itself, further in than the sentence that tells of it.
+    constexpr double further = 0.6;
+    if (entries_[static_cast<size_t>(&next - lines_.data())].has_one_width &&
+        entries_[static_cast<size_t>(&next - lines_.data())].is_typewriter &&
+        !entries_[static_cast<size_t>(&line - lines_.data())].is_typewriter &&
+        paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size)
+      return true;
     // Behind the first, only a line that begins on purpose is indented.
     const bool is_first = &line == &lines_[paragraph.lines[0]];
     if (begin_alike(line.text, next.text) || (!is_first && paragraph.alignment == Alignment::Left &&
@@ -2009,7 +2027,9 @@ class Finder {
       constexpr double alike = 0.15, close = 3;
       const bool is_akin = std::abs(other.size / line.size - 1) < alike ||
                            std::abs(other.base - line.base) < close * line.size;
-      const bool ends_there = right <= exact && left > apart && is_akin &&
+      // Or they differ a little at the left, and not at all at the right.
+      const bool is_exact = left > 0.08 * line.size && right < 0.005 * line.size;
+      const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
                               !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
       if (ends_there && entries_[i].is_typewriter == is_typewriter) rights.add(line, other);
       // Numbers below each other tell more than the head of their column.
@@ -2038,6 +2058,11 @@ class Finder {
                                             is_middle(column_left, column_right, exact))) ||
                             is_middle(cell_left, cell_right, exact) ||
                             is_middle_of_frame(line, cell_left, cell_right);
+    // A sentence with an indent, which stands in the middle of the page by accident.
+    constexpr std::u32string_view stops = U".:!?。．";
+    if (stops.contains(line.text.back()) && !is_middle(column_left, column_right, exact) &&
+        is_indented_from_column(line))
+      return;
     // With nothing to compare, a long line goes from margin to margin.
     constexpr double most_of_page = 0.7;
     is_full |=
@@ -2059,8 +2084,14 @@ class Finder {
     constexpr int a_few = 3;
     const bool is_heading =
         line.left <= column_left + exact && lefts.sum() >= a_few && rights.next <= one_neighbour;
+    // The title of a slide has the middle of one other line by accident.
+    const bool is_heading_of_all =
+        lines_.size() > 1 && std::ranges::none_of(lines_, [&](const Line& other) {
+          return &other != &line && (other.size > 0.9 * line.size || other.base > line.base);
+        });
     if (is_full || (is_weak && lefts.sum() == 0 &&
-                    (begins_address || (rights.sum() > centres.sum() && begins_page(line)))))
+                    (begins_address ||
+                     ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
       paragraph.alignment = Alignment::Left;
     else if (figures_end > 2 * figures_differ && lefts.sum() == 0 && rights.next > 0)
       paragraph.alignment = Alignment::Right;
@@ -2286,7 +2317,8 @@ class Finder {
     // The number of the page, and the title of its chapter.
     constexpr double far = 8;
     const bool is_beside_number = first->text.find_first_not_of(U"0123456789") == line.text.npos;
-    return std::abs(first->base - line.base) < 0.1 * line.size &&
+    // The names of drawings stand nearly side by side, too.
+    return std::abs(first->base - line.base) < 0.03 * line.size &&
            line.left - first->right > (is_beside_number ? far * line.size : line.right - line.left);
   }
 

@@ -7,6 +7,7 @@
 
 #include "pdf_engine/content/drawn_above.h"
 #include "pdf_engine/content/marks/drawing.h"
+#include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/text_edit/hyphens.h"
 
@@ -790,6 +791,8 @@ std::optional<TextEdit> find_text(const PageModel& model, std::u32string_view te
     std::ranges::replace(all.text, U'\n', U' ');
     for (size_t at = all.text.find(text); at != all.text.npos; at = all.text.find(text, at + 1)) {
       size_t end = at + text.size();
+      // "cafe" is no part of "café".
+      if (end < all.text.size() && pdf::fonts::joins_letter(all.text[end])) continue;
       auto goes_on = [&](size_t from, size_t to) {
         return from < all.text.size() && to < all.text.size() &&
                is_word_character(all.text[from]) && is_word_character(all.text[to]);

@@ -59,32 +59,36 @@ TEST(Conversion, ReadsWebPages) {
 }
 
 TEST(Conversion, ReadsRichText) {
-  for (const auto& [text, expected] : std::vector<std::pair<std::string, std::string>>{
-           {R"({\rtf1\ansi\ansicpg1250 a\'f5\u369?b\par c})", "aőűb c"},
-           {R"({\rtf1{\fonttbl{\f0 Arial;}}{\*\unknown x}{\b b}\page n})", "<b>b</b> --- n"},
-           {R"({\rtf1\trowd\cellx9\cellx18\intbl a\cell b\cell\row\pard c\par})", "[a|b] c"},
-           {R"({\rtf1\trowd\intbl\b a\cell\row\intbl\b0 b\cell\row\pard\page c})",
-            "[!<b>a</b>][b] --- c"},
-           {R"({\rtf1\trowd a\cell\row b\par\trowd\intbl c\cell\row d\par\pard e})",
-            "[a] b [c] d e"},
-           {R"({\rtf1\trowd\intbl a\cell b)", "[a|b]"},
-           {R"({\rtf1\trowd\intbl a\par\pard\intbl\itap2 b\nestcell c\nestcell)"
-            R"({\*\nesttableprops\trowd\cellx9\nestrow}{\nonesttables\par}d\nestcell\nestrow)"
-            R"(\pard\intbl e\cell f\cell\row g})",
-            "[a [b|c][d] e|f] g"},
-           {R"({\rtf1{\fonttbl{\f3 Symbol;}{\f4 Wingdings;}}{\f3 a\u-3999?}{\f4\'fe})", "αα☑"},
-           {R"({\rtf1{\listtext 2.3\tab}\ls1\outlinelevel0 h\par})", "h1:2.3 h"},
-           {R"({\rtf1 x{\super 2} H\sub 2\nosupersub 2 10{\up8 6} 1\dn6 2\dn0 3})",
-            "x² H₂2 10⁶ 1₂3"},
-           {R"({\rtf1\trowd\cellx500\cellx2000\intbl a\cell b\cell\row\trowd\cellx510\cellx900)"
-            R"(\cellx2000\intbl c\cell d\cell e\cell\row\pard\pagebb f\par\pard g})",
-            "[a|b:2][c|d|e] --- f g"},
-           {R"({\rtf1 a{\footnote\b n\par}b\par})", "a¹b === ¹ <b>n</b>"},
-           {R"({\rtf1 a{\footnote n)", "a¹ === ¹ n"},
-           {R"({\rtf1 a{\deleted b}{\v c}d})", "ad"},
-           {R"({\rtf1 a{\shp{\*\shpinst\shpleft9{\sp{\sn x}{\sv 2}}{\shptxt box\par}}}b\par c})",
-            "ab box c"},
-       })
+  for (
+      const auto& [text, expected] : std::vector<std::pair<std::string, std::string>>{
+          {R"({\rtf1\ansi\ansicpg1250 a\'f5\u369?b\par c})", "aőűb c"},
+          {R"({\rtf1{\fonttbl{\f0 Arial;}}{\*\unknown x}{\b b}\page n})", "<b>b</b> --- n"},
+          {R"({\rtf1\trowd\cellx9\cellx18\intbl a\cell b\cell\row\pard c\par})", "[a|b] c"},
+          {R"({\rtf1\trowd\intbl\b a\cell\row\intbl\b0 b\cell\row\pard\page c})",
+           "[!<b>a</b>][b] --- c"},
+          {R"({\rtf1\trowd a\cell\row b\par\trowd\intbl c\cell\row d\par\pard e})",
+           "[a] b [c] d e"},
+          {R"({\rtf1\trowd\intbl a\cell b)", "[a|b]"},
+          {R"({\rtf1\trowd\intbl a\par\pard\intbl\itap2 b\nestcell c\nestcell)"
+           R"({\*\nesttableprops\trowd\cellx9\nestrow}{\nonesttables\par}d\nestcell\nestrow)"
+           R"(\pard\intbl e\cell f\cell\row g})",
+           "[a [b|c][d] e|f] g"},
+          {R"({\rtf1{\fonttbl{\f3 Symbol;}{\f4 Wingdings;}}{\f3 a\u-3999?}{\f4\'fe})", "αα☑"},
+          {R"({\rtf1{\listtext 2.3\tab}\ls1\outlinelevel0 h\par})", "h1:2.3 h"},
+          {R"({\rtf1 x{\super 2} H\sub 2\nosupersub 2 10{\up8 6} 1\dn6 2\dn0 3})",
+           "x² H₂2 10⁶ 1₂3"},
+          {R"({\rtf1\trowd\cellx500\cellx2000\intbl a\cell b\cell\row\trowd\cellx510\cellx900)"
+           R"(\cellx2000\intbl c\cell d\cell e\cell\row\pard\pagebb f\par\pard g})",
+           "[a|b:2][c|d|e] --- f g"},
+          {R"({\rtf1 a{\footnote\b n\par}b\par})", "a¹b === ¹ <b>n</b>"},
+          {R"({\rtf1 a{\footnote n)", "a¹ === ¹ n"},
+          {R"({\rtf1 a{\deleted b}{\v c}d})", "ad"},
+          {R"({\rtf1 Dear {\field{\*\fldinst MACROBUTTON None Your name}},})", "Dear Your name,"},
+          {R"({\rtf1 a{\shp{\*\shpinst\shpleft9{\sp{\sn x}{\sv 2}}{\shptxt box\par}}}b\par c})",
+           "ab box c"},
+          {R"({\rtf1{\*\pgdsctbl{\header{\shp{\*\shpinst{\shptxt b\par}}}}}{\headerl{\shptxt c}}a})",
+           "a"},
+      })
     EXPECT_EQ(outline(read_rtf(text)->blocks), expected) << text;
   EXPECT_EQ(read_rtf("<html>").error(), Failure::Damaged);
 }

@@ -4,6 +4,7 @@
 
 #include "pdf_engine/engine/busy_engine.h"
 #include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/engine/word_gaps.h"
 
 namespace pdf_editor::engine {
 namespace {
@@ -827,4 +828,20 @@ TEST(Engine, KeepsEightPagesLoaded) {
 }
 
 }  // namespace
+TEST(WordGaps, AreFoundBetweenLettersOfAnyFontThatTellsItsHeight) {
+  const auto gaps = [](float height, float last_height) {
+    std::vector<GapLetter> word;
+    float x = 0;
+    for (const char32_t code : std::u32string_view(U"goalof")) {
+      if (word.size() == 4) x += 1.9f;
+      word.push_back({code, x, x + 5, code == 'f' ? last_height : height, 10});
+      x += 5;
+    }
+    return missing_blanks(word);
+  };
+  EXPECT_EQ(gaps(12, 12), std::vector<size_t>{3});
+  EXPECT_EQ(gaps(22, 22), std::vector<size_t>{3});
+  EXPECT_TRUE(gaps(22, 30).empty()) << "drawn letters, whose size says nothing";
+}
+
 }  // namespace pdf_editor::engine

@@ -39,6 +39,23 @@ TEST(Paragraphs, FlowOverLinesAndEndWhereTheirWriterEndedThem) {
                   "John Smith", "1. An item"));
 }
 
+TEST(Paragraphs, TellTheAuthorFromTheDateBelow) {
+  EXPECT_THAT(
+      paragraphs({{line_at(50, 20, "Ann Author", 14), line_at(50, 48, "May 2024", 14),
+                   line_at(50, 90, "These lines go on as long as"),
+                   line_at(50, 102, "there is room, and then they"), line_at(50, 114, "end.")}}),
+      ElementsAre("##Ann Author", "##May 2024",
+                  "These lines go on as long as there is room, and then they end."));
+}
+
+TEST(Paragraphs, GoOnBehindALineOfFewStretchedWords) {
+  EXPECT_THAT(paragraphs({{line_at(50, 40, "They should therefore give much better"),
+                           line_at(50, 52, "results       in       real       use."),
+                           line_at(50, 64, "Trying it there tells you much more of"),
+                           line_at(50, 76, "them than numbers do.")}}),
+              testing::SizeIs(1));
+}
+
 TEST(Paragraphs, KeepTheLinesOfAnAddress) {
   EXPECT_THAT(paragraphs({{line_at(300, 40, "Helen Smith"), line_at(300, 52, "12 High Street"),
                            line_at(300, 64, "“The Larches”"), line_at(300, 76, "Oxford"),

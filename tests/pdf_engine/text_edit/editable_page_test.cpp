@@ -460,6 +460,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (int my_house_open\\(house it, int door\\)) Tj T* (int "
        "my_house_shut\\(house it, int door\\)) Tj ET",
        "int my_house_open(house it, int door)\nint my_house_shut(house it, int door)"},
+      {"a command below the sentence that tells of it",
+       "BT /M 10 Tf 35 300 Td (house) Tj /F 10 Tf ( has many other rooms; to see them, call) Tj /M "
+       "10 Tf 15 -12 Td (./house --all-of-the-rooms-that-it-has) Tj /F 10 Tf -30 -30 Td (There are "
+       "others as well, and some of them are) Tj ET",
+       "house has many other rooms; to see them, call\n./house --all-of-the-rooms-that-it-has"},
       {"a sentence that ends before the edge of full lines",
        "BT /F 10 Tf 12 TL 2.76 Tw 20 300 Td (It was a bright cold day in April, and) Tj T* 5.32 Tw "
        "(the clocks were striking thirteen on) Tj T* 0 Tw (this day, as on all the other days.) Tj "
@@ -524,6 +529,14 @@ TEST_F(EditPage, TitlePagesEndAtTheRight) {
   EXPECT_TRUE(stands_at_right());
 }
 
+TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
+  // Both have one middle.
+  open(
+      "BT /F 14 Tf 15 380 Td (All the gardens) Tj /F 10 Tf 14.17 -40 Td (of the old town) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+}
+
 TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   open("BT /F 10 Tf 20 300 Td 0 0 1 rg (Trees) Tj 0 g 35 0 Td (. . . . . . . . . . . . 17) Tj ET");
   const std::string dots = " . . . . . . . . . . . . 17";
@@ -531,6 +544,15 @@ TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   EXPECT_EQ(row.drawn[6].text, U"n");
   EXPECT_EQ(row.drawn[6].colour, row.drawn[0].colour);
   EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
+}
+
+TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
+  // Drawn first, as many programs do.
+  open("BT /F 10 Tf 20 300 Td [(all f\\250) 333 (ur it)] TJ ET");
+  EXPECT_EQ(texts->texts().at(0).text, "all fu\u0308r it");
+  EXPECT_NE(apply(ReplaceWord{key(), "fu", "of"}), "") << "no part of the word";
+  EXPECT_EQ(apply(ReplaceWord{key(), "für", "of"}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "all of it");
 }
 
 TEST_F(EditPage, QuotedWordsKeepTheirFigures) {
@@ -585,6 +607,10 @@ TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
 TEST_F(EditPage, NewWordsBehindAnIndexAreAsLargeAsItsLetter) {
   open("BT /F 10 Tf 20 300 Td (x) Tj /F 7 Tf 5 -2 Td (2) Tj ET");
   EXPECT_FLOAT_EQ(need(texts->set({.new_text = "x2 of it"})).rows.at(0).drawn.back().size, 10);
+  // Behind a comma that follows a raised figure, too.
+  open("BT /F 10 Tf 20 300 Td (The names) Tj /F 7 Tf 4 Ts (2) Tj /F 10 Tf 0 Ts (, and more) Tj ET");
+  EXPECT_FLOAT_EQ(
+      need(texts->set({.new_text = "The names2,s are more"})).rows.at(0).drawn.at(9).size, 10);
 }
 
 TEST_F(EditPage, NewLettersBehindTheBracketOfALinkHaveItsColour) {
@@ -786,7 +812,7 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
               ::testing::HasSubstr("74 it. 104 Usually"));
   // The accent was drawn in front of its letter: this says nothing about other letters.
   open("BT /F 10 Tf 20 300 Td [(A \\250) 333 (o b)] TJ ET");
-  EXPECT_NEAR(need(texts->set({.new_text = "A ¨o oo b"})).rows[0].letters.back().x, 51.7, 0.5);
+  EXPECT_NEAR(need(texts->set({.new_text = "A o\u0308 oo b"})).rows[0].letters.back().x, 51.7, 0.5);
   // The wide gap behind a colon is no other's.
   open("BT /F 10 Tf 20 300 Td [(Trees:) -450 (old)] TJ ET");
   EXPECT_EQ(places("Trees: old", "All the trees"), "20 All 34 the 51 trees");
@@ -816,8 +842,16 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    " D_ and"},
         std::array{"It was a bright cold day in April, there.", "xml_clock was striking thirteen",
                    "there. xml_clock"},
+        std::array{"It was a bright cold day for the format-", "ting of all of the clocks there",
+                   "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
                    "high-quality"}}) {
+=======
+    std::array {
+      "It was a bright cold day for the house /a/", "(which is quite old) and for the garden",
+          " /a/ (which"
+    }
+  }) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
                      first, second));
     EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
@@ -1032,6 +1066,11 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
   open("BT /F 10 Tf 20 380 Td (42) Tj 113.2 0 Td (The House and Its Old Garden) Tj ET");
   EXPECT_THAT(places("The House and Its Old Garden", "The Houses and Its Old Garden"),
               ::testing::StartsWith("128 "));
+  // Two lines that end at the very same place, but begin only nearly so.
+  open(
+      "BT /F 10 Tf 20 380 Td (The book of all the other ones) Tj 130 -50 Td (for the house) Tj "
+      "1.66 -18 Td (12 July 2014) Tj ET");
+  EXPECT_THAT(places("12 July 2014", "2 July 2014"), ::testing::StartsWith("157 "));
   // The line of a word that goes stays empty.
   open("BT /F 10 Tf 12 TL 20 300 Td (Call:) Tj T* (the second, longer line of it) Tj ET");
   EXPECT_THAT(rows({.new_text = "\nthe second, longer line of it"}),
@@ -1079,6 +1118,9 @@ TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
   ASSERT_EQ(changed.size(), 4u);
   EXPECT_EQ(changed[0], "20 100 一丁丂七丄的的，丅丆");
   EXPECT_THAT(changed[1], ::testing::StartsWith("20 112 万丈三"));
+  // No comma begins a line, though it stands apart.
+  wish.new_text = std::string(texts->texts()[0].text).insert(27, "的 ，");
+  EXPECT_THAT(rows(wish)[1], ::testing::StartsWith("20 112 的 ，"));
   // Blanks that are typed around a word stay.
   wish.new_text = std::string(texts->texts()[0].text).insert(15, " a ");
   const auto row = need(texts->set(wish)).rows[0];
