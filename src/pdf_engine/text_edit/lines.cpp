@@ -694,19 +694,23 @@ class Finder {
     double size = std::max(last.size, piece.size), gap = piece.left - last.right;
     std::vector<std::pair<double, double>> covered;
     bool left = false, right = false;
-    size_t aligned = 0;
+    size_t aligned = 0, ending = 0;
     for (const size_t i : near(direction, last.base, 4 * size)) {
       const Piece& other = direction.pieces[i];
       if (std::abs(other.base - last.base) < 0.5 * size || other.hidden != last.hidden) continue;
       if (other.right > last.right - 2 * size && other.left < last.right + 0.3 * gap) left = true;
       if (other.left < piece.left + 2 * size && other.right > piece.left - 0.3 * gap) right = true;
       if (std::abs(other.left - piece.left) < 0.1 * size) ++aligned;
+      if (std::abs(other.right - last.right) < 0.02 * size) ++ending;
       if (other.right > last.right && other.left < piece.left)
         covered.emplace_back(std::max(other.left, last.right), std::min(other.right, piece.left));
     }
-    constexpr size_t many = 4;
+    constexpr size_t many = 4, full = 3;
+    constexpr double longest_label = 8;
     const bool begins_column = aligned >= many;
-    if (!begins_column && (!left || !right)) return false;
+    // The last line of a column, beside a short text that stands by itself.
+    const bool ends_column = ending >= full && last.right - last.left > longest_label * size;
+    if (!begins_column && !ends_column && (!left || !right)) return false;
     std::ranges::sort(covered);
     double white = 0, at = last.right;
     for (auto [from, to] : covered) {

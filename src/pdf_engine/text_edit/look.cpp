@@ -168,22 +168,31 @@ std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& 
   constexpr double clearly = 0.7;
   double least = exact;
   std::string best;
+  const auto error_of = [&](const std::string& name, const FontLook& look) {
+    const auto installed = SystemFont::named(name, look);
+    if (!installed) return 1.;
+    double usual = 0, error = 0;
+    for (const auto& [character, width] : widths) usual += installed->char_width(character);
+    for (const auto& [character, width] : widths)
+      error += std::abs(width / sum - installed->char_width(character) / usual);
+    return error;
+  };
   for (const GenericClass generic : {GenericClass::Serif, GenericClass::Sans}) {
     std::pair<double, std::string> plain;  // the last style that was not bold, with its error
     for (const int style : {0, 1, 2, 3}) {
       const FontLook look{(style & 1) != 0, (style & 2) != 0, generic};
       const std::string name = tex_name(look);
-      const auto installed = SystemFont::named(name, look);
-      if (!installed) return {};
-      double usual = 0, error = 0;
-      for (const auto& [character, width] : widths) usual += installed->char_width(character);
-      for (const auto& [character, width] : widths)
-        error += std::abs(width / sum - installed->char_width(character) / usual);
+      const double error = error_of(name, look);
+      if (error == 1) return {};
       if (!look.bold) plain = {error, name};
       const bool is_title =
           look.bold && generic == GenericClass::Serif && error > clearly * plain.first;
       if (error < least) least = error, best = is_title ? plain.second : name;
     }
+    const std::string of_titles =
+        generic == GenericClass::Serif ? "LMRoman17-Regular" : "LMSans17-Regular";
+    if (const double error = error_of(of_titles, {.generic = generic}); error < least)
+      least = error, best = of_titles;
   }
   return best;
 }

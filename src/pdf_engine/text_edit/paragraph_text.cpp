@@ -477,6 +477,12 @@ void RowBuilder::keep_other_looks(Change& change) const {
   };
   while (tail > 0 && !differs(change.end - tail)) --tail;
   while (head > 0 && !differs(change.start + head - 1)) --head;
+  // "a_r" becomes "answer", which ends in the same letter by accident.
+  constexpr size_t whole_word = 4;
+  if (head == 0 && tail == 1 && change.text.size() >= whole_word &&
+      std::ranges::all_of(change.text,
+                          [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; }))
+    tail = 0;
   // An accent that comes in needs its letter.
   while (head > 0 && head < change.text.size() && pdf::fonts::joins_letter(change.text[head]))
     --head;

@@ -845,13 +845,9 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
         std::array{"It was a bright cold day for the format-", "ting of all of the clocks there",
                    "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
-                   "high-quality"}}) {
-=======
-    std::array {
-      "It was a bright cold day for the house /a/", "(which is quite old) and for the garden",
-          " /a/ (which"
-    }
-  }) {
+                   "high-quality"},
+        std::array{"It was a bright cold day for the house /a/",
+                   "(which is quite old) and for the garden", " /a/ (which"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
                      first, second));
     EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
@@ -1816,6 +1812,16 @@ TEST_F(EditPage, MovesPicturesOutOfTheirClip) {
   document = need(engine.undo(document.document).wait());
   read();
   EXPECT_EQ(texts->pictures().size(), 1u);
+}
+
+TEST_F(EditPage, ColumnsEndBesideTheLastLineOfTheNextOne) {
+  std::string column = "BT /F 10 Tf 12 TL 20 300 Td ";
+  for (int i = 0; i < 4; ++i) column += "(the old house beside the river) Tj T* ";
+  open(column + "ET");
+  const Rect box = texts->texts()[0].box;
+  open(column +
+       fmt::format("ET BT /F 10 Tf {} 264 Td (Taken from a book) Tj ET", box.x + box.width + 25));
+  EXPECT_EQ(texts->texts().back().text, "Taken from a book");
 }
 
 TEST_F(EditPage, ItemsInsideOfItemsAreTextsOfTheirOwn) {
