@@ -230,4 +230,21 @@ TEST_F(MenuTest, KeysBeginAtThePresentChoice) {
   EXPECT_EQ(focused(), "Page 2");
 }
 
+TEST_F(MenuTest, LettersFindAnEntry) {
+  content.update([](Content& it) {
+    it.fill = [](PopupMenu& menu, Window&) {
+      for (std::string_view country : {"Greece", "Germany", "Estonia", "Romania"})
+        menu.item({.label = country});
+    };
+  });
+  content.notify();
+  desktop.settle();
+  window().click("trigger").press("g e r");
+  EXPECT_EQ(focused(), "Germany");
+  desktop.advance(2s);
+  EXPECT_EQ((window().press("r"), focused()), "Romania");
+  desktop.advance(2s);
+  EXPECT_EQ((window().press("g g"), focused()), "Germany") << "the same letter goes on";
+}
+
 }  // namespace

@@ -71,8 +71,10 @@ Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
   const engine::PageTable before = document->pages();
   auto old_marks =
       content::marks::marks_before_step(document->engine(), document->engine_id(), undo);
-  const Tab* shown = find_tab(document.id());
-  const auto old_text = shown ? shown->viewer->page_text(shown->viewer->current_page()) : nullptr;
+  std::unordered_map<uint64_t, std::shared_ptr<const engine::PageText>> old_texts;
+  if (const Tab* shown = find_tab(document.id()))
+    for (size_t i = 0; i < before->size(); ++i)
+      if (auto text = shown->viewer->page_text(i)) old_texts[(*before)[i].key.id] = text;
   if (!co_await (undo ? document::undo(document) : document::redo(document))) co_return;
 
   std::unordered_map<uint64_t, uint64_t> revisions;
@@ -93,10 +95,11 @@ Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
                                           engine::PageSelector(pages[changed.front()].key));
     const MarkEntry* mark = old && now ? changed_mark(*old, *now) : nullptr;
     if (mark) place = mark->box;
-    if (!place && old_text && old_text->page.id == pages[changed.front()].key.id) {
+    const auto old_text = old_texts.find(pages[changed.front()].key.id);
+    if (!place && old_text != old_texts.end()) {
       const auto text = co_await document->engine().page_text(
           document->engine_id(), pages[changed.front()].key, engine::PageLetters::Seen);
-      if (text) place = changed_letters(*old_text, *text);
+      if (text) place = changed_letters(*old_text->second, *text);
     }
   }
 
@@ -105,9 +108,12 @@ Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
   if (!tab || has_gone_on || (tab->host->tool() && tab->host->tool()->instead_of_pages()))
     co_return;
   const auto is_in_sight = [&](size_t page) {
-    const engine::Rect all{0, 0, pages[page].width, pages[page].height};
-    return tab->viewer->view_bounds().intersects(
-        tab->viewer->window_bounds(page, place.value_or(all)));
+    const Bounds view = tab->viewer->view_bounds();
+    if (place) return view.intersects(tab->viewer->window_bounds(page, *place));
+    const Bounds all =
+        tab->viewer->window_bounds(page, {0, 0, pages[page].width, pages[page].height});
+    // Of a neighbour's edge nobody sees what has changed.
+    return view.intersect(all).size.height * 3 > std::min(view.size.height, all.size.height);
   };
   if (std::ranges::any_of(changed, is_in_sight)) co_return;
   tab->viewer.update([&](viewer::PdfViewer& it) {

@@ -289,6 +289,7 @@ bool LineReader::joins(const Letter& next) const {
   if (line_.letters.empty() || line_.turn != turn_) return false;
   if (next.middle() < top_ - 1 || next.middle() > bottom_ + 1) return false;
   const Letter& last = line_.letters.back();
+  if (last.leans != next.leans) return false;
   if (runs_leftwards(next.code) || runs_leftwards(last.code))
     return next.right() > last.x - 4 * next.size && next.x < last.right() + 4 * next.size;
   return next.x >= last.right() - 2 * next.size;
@@ -381,13 +382,12 @@ void LineReader::read_style(int index, FPDF_PAGEOBJECT object) {
     const FPDF_TEXT_RENDERMODE mode = pdfium.FPDFTextObj_GetTextRenderMode(object);
     style_.hidden = mode == FPDF_TEXTRENDERMODE_INVISIBLE;
     style_.bold = is_drawn_bold(object, style_.color);
-    // Such as "DRAFT" from corner to corner.
     constexpr float steepest = 0.05f;
     const float along = std::abs(matrix.a * transform_.a + matrix.b * transform_.c);
     const float down = std::abs(matrix.a * transform_.b + matrix.b * transform_.d);
-    const bool leans = std::min(along, down) > steepest * std::max(along, down);
+    style_.leans = std::min(along, down) > steepest * std::max(along, down);
     style_.stays_drawn =
-        leans || mode == FPDF_TEXTRENDERMODE_STROKE || has_ornaments(index, object);
+        style_.leans || mode == FPDF_TEXTRENDERMODE_STROKE || has_ornaments(index, object);
     if (turn_ == 0 && !style_.hidden && !style_.stays_drawn && style_.size > least_size)
       upright_.insert(object);
   }

@@ -27,6 +27,7 @@ struct Letter {
   uint16_t font = 0;  ///< in PageContent::fonts
   bool bold = false, italic = false;
   bool hidden = false;       ///< drawn invisibly, as recognised text under a scan
+  bool leans = false;        ///< as those of a "DRAFT" from corner to corner
   bool stays_drawn = false;  ///< no text box can show it: an ornament, or what leans or is hollow
   /// What stands before it.
   enum class Before : uint8_t {
@@ -64,7 +65,8 @@ struct TextLine {
   std::vector<Letter> letters;
   /// Clockwise quarter turns from the text of the page. The letters stand as if there were none.
   int turn = 0;
-  /// A comment on top of other text, such as a stamp: it belongs to none of its lines and cells.
+  /// A comment on top of other text, such as a stamp, or a watermark: it belongs to none of its
+  /// lines and cells.
   bool lies_over_text = false;
 
   std::string text() const;

@@ -2116,7 +2116,8 @@ class Finder {
       paragraph.alignment = Alignment::Center;
     else if (lefts.sum() == 0)
       paragraph.alignment =
-          !begins_block && !is_code && is_at_right_margin(line, area, 0.6 * line.size)
+          (!begins_block && !is_code && is_at_right_margin(line, area, 0.6 * line.size)) ||
+                  ends_cell(line, cell_left, cell_right)
               ? Alignment::Right
               : alignment_at_rule(line);
   }
@@ -2209,6 +2210,13 @@ class Finder {
              std::abs((mark.bottom + mark.top) / 2 - middle) < exact * line.size &&
              mark.left > line.right && mark.left < line.right + farthest * line.size;
     });
+  }
+
+  /// A price whose neighbours are as long as itself.
+  static bool ends_cell(const Line& line, double left, double right) {
+    const double before = line.left - left, after = right - line.right;
+    return is_figure(line) && std::isfinite(before + after) && after < 0.6 * line.size &&
+           before > std::max(line.size, 4 * after);
   }
 
   /// Drawing programs measure letters in their own way.

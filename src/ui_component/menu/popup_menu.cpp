@@ -20,6 +20,7 @@ using ui_base::popup::OverlaySide;
 namespace {
 
 constexpr Duration kPassingTime = 250ms;
+constexpr Duration kSameWord = 1s;  // between two letters of it
 
 }  // namespace
 
@@ -171,22 +172,39 @@ void PopupMenu::move(int direction) {
 }
 
 void PopupMenu::select_by_letter(const KeyDownEvent& event, Window& window) {
-  const auto first_letter = [](std::string_view text) {
-    return u_foldCase(static_cast<UChar32>(foundation::take_character(text)), U_FOLD_CASE_DEFAULT);
-  };
   const auto& [held, key, typed] = event.stroke;
   if (typed.empty() || typed == " " || held.control || held.alt) return;
-  for (size_t i = 1; i <= entries_.size(); ++i) {
-    // From the selected one on, so that the same letter goes on to the next.
-    const size_t index = (selected_ ? *selected_ + i : i - 1) % entries_.size();
-    const Entry& entry = entries_[index];
-    if (!entry.can_be_chosen() || entry.item.label.empty() ||
-        first_letter(entry.item.label) != first_letter(typed))
-      continue;
-    select(index);
-    scroll_.show_child(index);
-    return window.stop_propagation();
+  const auto begins_with = [](std::string_view label, std::string_view word) {
+    const auto take_folded = [](std::string_view& text) {
+      return u_foldCase(static_cast<UChar32>(foundation::take_character(text)),
+                        U_FOLD_CASE_DEFAULT);
+    };
+    while (!word.empty())
+      if (label.empty() || take_folded(label) != take_folded(word)) return false;
+    return true;
+  };
+  const auto select_next = [&](size_t first) {
+    for (size_t i = 0; i < entries_.size(); ++i) {
+      const size_t index = (first + i) % entries_.size();
+      const Entry& entry = entries_[index];
+      if (!entry.can_be_chosen() || !begins_with(entry.item.label, word_)) continue;
+      select(index);
+      scroll_.show_child(index);
+      window.stop_propagation();
+      return true;
+    }
+    return false;
+  };
+  const Instant now = app().now();
+  const bool goes_on = !word_.empty() && now - typed_at_ < kSameWord;
+  typed_at_ = now;
+  if (goes_on) {
+    word_ += typed.view();
+    if (select_next(selected_.value_or(0))) return;
   }
+  // From the selected one on, so that the same letter goes on to the next.
+  word_ = typed.str();
+  select_next(selected_ ? *selected_ + 1 : 0);
 }
 
 // --- Keys ----------------------------------------------------------------------------------------

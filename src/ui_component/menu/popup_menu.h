@@ -133,6 +133,8 @@ class PopupMenu : public framework::View {
   bool has_icon_column_ = false;
   ui_base::global_state::OverlayToken acts_on_;
   std::optional<size_t> selected_;
+  std::string word_;  ///< the letters typed to find an entry
+  Instant typed_at_;
   framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::FocusHandle context_;
   framework::WeakEntity<PopupMenu> parent_;
