@@ -33,7 +33,11 @@ struct Direction {
 
 class Finder {
  public:
-  explicit Finder(const PageText& page) : page_(page) {}
+  explicit Finder(const PageText& page) : page_(page) {
+    for (const Clip& clip : page.clips)
+      clips_.push_back(
+          clip.around == SIZE_MAX ? clip.box : content::common_part(clip.box, clips_[clip.around]));
+  }
 
   PageLines run() {
     find_copies();
@@ -186,13 +190,9 @@ class Finder {
     pdf::Rect box{first.origin.x, first.origin.y, first.origin.x, first.origin.y};
     for (const Place corner : {first.origin + up, end, end + up})
       box = content::united(box, {corner.x, corner.y, corner.x, corner.y});
-    for (size_t i = shown.clip; i != SIZE_MAX; i = page_.clips[i].around) {
-      const pdf::Rect& clip = page_.clips[i].box;
-      if (box.right < clip.left || box.left > clip.right || box.top < clip.bottom ||
-          box.bottom > clip.top)
-        return true;
-    }
-    return false;
+    const pdf::Rect& clip = clips_[shown.clip];
+    return box.right < clip.left || box.left > clip.right || box.top < clip.bottom ||
+           box.bottom > clip.top;
   }
   bool looks_like(size_t a, size_t b) const {
     const ShownText &one = page_.shown[page_.glyphs[a].shown],
@@ -1028,6 +1028,7 @@ class Finder {
   }
 
   const PageText& page_;
+  std::vector<pdf::Rect> clips_;  // what each leaves, with those around it
   std::vector<bool> is_copy_;
   std::vector<Direction> directions_;
   std::vector<size_t> by_base_, by_left_;

@@ -315,7 +315,7 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const bool is_cell = is_axis || is_divided(line, last.left + last.width, word.left) ||
                          holds_picture(line, last.left + last.width, word.left);
     word.tab |= is_item || is_cell;
-    // Letters of one width begin and end below others by accident.
+    // Behind a full stop many writers leave more room, and what follows may stand below others.
     constexpr size_t a_few = 3;
     const bool begins_sentence = i - first >= a_few && last.text.ends_with(U'.') &&
                                  u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0;
