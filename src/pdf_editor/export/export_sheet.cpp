@@ -160,9 +160,13 @@ Element ExportSheet::summary() const {
       text = tr("export.picture_size", {{"pictures", text}, {"w", size.width}, {"h", size.height}});
     // No picture can be as large as a plan is at 600 dpi.
     auto reached = static_cast<float>(dpi());
-    for (const size_t page : *chosen)
-      reached = std::min(reached, std::round(static_cast<float>(size_of(page).width) * 72 /
-                                             std::max((*pages_)[page].width, 1.f)));
+    for (const size_t page : *chosen) {
+      const auto [width, height] = size_of(page);
+      const engine::PageEntry& entry = (*pages_)[page];
+      // The longer side tells more exactly.
+      reached = std::min(reached, std::round(static_cast<float>(std::max(width, height)) * 72 /
+                                             std::max({entry.width, entry.height, 1.f})));
+    }
     if (reached < 0.98f * static_cast<float>(dpi()))
       text = SharedString(
           text.str() + ". " +

@@ -2,7 +2,13 @@
 
 #include <algorithm>
 
+#include "pdf_engine/fonts/compact_font.h"
+#include "pdf_engine/fonts/compact_type1.h"
 #include "pdf_engine/fonts/encodings.h"
+#include "pdf_engine/fonts/font_program.h"
+#include "pdf_engine/fonts/glyph_names.h"
+#include "pdf_engine/fonts/outlines.h"
+#include "pdf_engine/fonts/shown_font.h"
 #include "pdf_engine/fonts/trim_type1.h"
 #include "pdf_engine/fonts/true_type.h"
 #include "pdf_engine/save/rewrite.h"
@@ -20,34 +26,52 @@ namespace true_type = pdf::fonts::true_type;
 
 namespace {
 
-/// Which objects use which, from the font program up to the fonts that pages name.
+/// Which fonts show the letters of which font programs.
 struct FontLinks {
-  std::unordered_map<Reference, std::vector<Reference>> descriptors;  ///< of each program
-  std::unordered_map<Reference, std::vector<Reference>> fonts;        ///< of each descriptor
-  std::unordered_map<Reference, std::vector<Reference>> composites;   ///< of each descendant
-  /// Objects that a dictionary without a number of its own uses: nobody can follow that.
+  struct Font {
+    Reference id;
+    Dictionary dictionary;
+    /// It has no number of its own: `id` is the composite font that it belongs to.
+    bool is_inside = false;
+  };
+  std::unordered_map<Reference, std::vector<Font>> fonts;            ///< of each program
+  std::unordered_map<Reference, std::vector<Reference>> composites;  ///< of each descendant
+  /// Programs and fonts that a dictionary without a number of its own uses: nobody can follow that.
   std::unordered_set<Reference> unclear;
 
-  void read(const Reader& reader, const Object& value, std::optional<Reference> id) {
+  /// `id` is the object's number, and `composite` that of the font around it.
+  void read(const Reader& reader, const Object& value, std::optional<Reference> id,
+            std::optional<Reference> composite = {}) {
     if (const auto* elements = value.array()) {
-      for (const pdf::Spanned& element : *elements) read(reader, element.value, std::nullopt);
-    } else if (const Dictionary* dictionary = value.dictionary()) {
-      const auto link = [&](const Reference* to, auto& links) {
-        if (to && id)
-          links[*to].push_back(*id);
-        else if (to)
-          unclear.insert(*to);
-      };
-      for (const pdf::DictEntry& entry : dictionary->entries) {
-        if (entry.key == "FontFile2") link(entry.value.reference(), descriptors);
-        if (entry.key == "FontDescriptor") link(entry.value.reference(), fonts);
-        if (entry.key == "DescendantFonts") {
-          const Object list = reader.resolve(entry.value);
-          if (const auto* parts = list.array())
-            for (const pdf::Spanned& part : *parts) link(part.value.reference(), composites);
-        }
-        read(reader, entry.value, std::nullopt);
+      for (const pdf::Spanned& element : *elements)
+        read(reader, element.value, std::nullopt, composite);
+      return;
+    }
+    const Dictionary* dictionary = value.dictionary();
+    if (!dictionary) return;
+    if (const Object* known = dictionary->get("FontDescriptor")) {
+      const auto descriptor = reader.resolve_dictionary(*known);
+      auto program = descriptor ? descriptor->reference("FontFile2") : std::nullopt;
+      if (descriptor && !program) program = descriptor->reference("FontFile3");
+      if (program && (id || composite))
+        fonts[*program].push_back({id ? *id : *composite, *dictionary, !id});
+      else if (program)
+        unclear.insert(*program);
+    }
+    for (const pdf::DictEntry& entry : dictionary->entries) {
+      const bool descends = entry.key == "DescendantFonts";
+      if (descends) {
+        const Object list = reader.resolve(entry.value);
+        if (const auto* parts = list.array())
+          for (const pdf::Spanned& part : *parts)
+            if (const Reference* to = part.value.reference()) {
+              if (id)
+                composites[*to].push_back(*id);
+              else
+                unclear.insert(*to);
+            }
       }
+      read(reader, entry.value, std::nullopt, descends ? id : std::nullopt);
     }
   }
 };
@@ -66,14 +90,9 @@ class GlyphFinder {
   std::optional<KeptGlyphs> find(Reference program) const {
     KeptGlyphs kept;
     if (links_.unclear.contains(program)) return std::nullopt;
-    for (Reference descriptor : links_.descriptors.at(program)) {
-      const auto fonts = links_.fonts.find(descriptor);
-      if (links_.unclear.contains(descriptor)) return std::nullopt;
-      if (fonts == links_.fonts.end()) continue;
-      for (Reference font : fonts->second)
-        if (!add(font, kept)) return std::nullopt;
-    }
-    return kept.fonts.empty() ? std::nullopt : std::optional(std::move(kept));
+    for (const FontLinks::Font& font : links_.fonts.at(program))
+      if (!add(font, kept)) return std::nullopt;
+    return kept;
   }
 
  private:
@@ -82,31 +101,39 @@ class GlyphFinder {
            std::ranges::find(form_fonts_, font) != form_fonts_.end();
   }
 
-  bool add(Reference id, KeptGlyphs& kept) const {
-    const auto font = reader_.get_object(id);
-    if (!font || !font->dictionary() || is_fixed(id)) return false;
-    const Object kind = reader_.resolve(*font->dictionary(), "Subtype");
-    if (kind.is_name("TrueType")) {
-      kept.single_bytes = true;
+  bool add(const FontLinks::Font& font, KeptGlyphs& kept) const {
+    const Reference id = font.id;
+    if (is_fixed(id)) return false;
+    const Object kind = reader_.resolve(font.dictionary, "Subtype");
+    if (kind.is_name("TrueType") || kind.is_name("Type1") || kind.is_name("MMType1")) {
       kept.fonts.push_back(id);
-      return has_plain_encoding(*font->dictionary());
+      const auto codes = usage_.codes.find(id);
+      if (codes == usage_.codes.end()) return true;
+      const auto shown = pdf::fonts::ShownFont::read(reader_, Object(id));
+      if (!shown) return false;
+      for (uint32_t code : codes->second)
+        kept.letters.push_back({static_cast<uint8_t>(code),
+                                std::u32string(shown->encoded_text(code)),
+                                std::string(shown->glyph_name(code))});
+      return true;
     }
-    const auto composites = links_.composites.find(id);
-    if (!kind.is_name("CIDFontType2") || composites == links_.composites.end()) return false;
+    std::vector<Reference> composites{id};
+    if (const auto known = links_.composites.find(id); !font.is_inside)
+      composites = known == links_.composites.end() ? std::vector<Reference>() : known->second;
+    if (!kind.is_name("CIDFontType2") || composites.empty()) return false;
 
-    const Object map = reader_.resolve(*font->dictionary(), "CIDToGIDMap");
+    const Object map = reader_.resolve(font.dictionary, "CIDToGIDMap");
     std::optional<SourceBytes> glyphs;  // two bytes for each code
     if (!map.is_null() && !map.is_name("Identity")) {
-      const Object* stream = font->dictionary()->get("CIDToGIDMap");
-      const auto object = stream->reference() ? reader_.get_object(*stream->reference())
-                                              : Result<FetchedObject, pdf::ReadError>(*font);
-      auto data = object && object->is_stream
-                      ? reader_.stream_data(*object)
-                      : Result<SourceBytes, pdf::ReadError>(Err(pdf::ReadError()));
+      const Object* stream = font.dictionary.get("CIDToGIDMap");
+      if (!stream->reference()) return false;
+      const auto object = reader_.get_object(*stream->reference());
+      if (!object || !object->is_stream) return false;
+      auto data = reader_.stream_data(*object);
       if (!data) return false;
       glyphs = std::move(*data);
     }
-    for (Reference composite : composites->second) {
+    for (Reference composite : composites) {
       const auto top = reader_.get_object(composite);
       if (!top || !top->dictionary() || is_fixed(composite)) return false;
       const Object encoding = reader_.resolve(*top->dictionary(), "Encoding");
@@ -125,32 +152,107 @@ class GlyphFinder {
     return true;
   }
 
-  bool has_plain_encoding(const Dictionary& font) const {
-    const Object encoding = reader_.resolve(font, "Encoding");
-    if (const Dictionary* own = encoding.dictionary()) return !own->find("Differences");
-    return encoding.is_null() || (encoding.name() && pdf::fonts::find_encoding(*encoding.name()));
-  }
-
   const Reader& reader_;
   const Usage& usage_;
   const FontLinks& links_;
   std::vector<Reference> form_fonts_;
 };
 
-/// Characters above U+00FF that the usual encodings with one byte can name.
-constexpr char32_t named_characters[] = {
-    0x131,  0x141,  0x142,  0x152,  0x153,  0x160,  0x161,  0x178,  0x17D,  0x17E,  0x192,
-    0x2C6,  0x2C7,  0x2C9,  0x2D8,  0x2D9,  0x2DA,  0x2DB,  0x2DC,  0x2DD,  0x3A9,  0x3BC,
-    0x3C0,  0x2013, 0x2014, 0x2018, 0x2019, 0x201A, 0x201C, 0x201D, 0x201E, 0x2020, 0x2021,
-    0x2022, 0x2026, 0x2030, 0x2032, 0x2039, 0x203A, 0x2044, 0x20AC, 0x2122, 0x2126, 0x2202,
-    0x2206, 0x220F, 0x2211, 0x2212, 0x2215, 0x2219, 0x221A, 0x221E, 0x222B, 0x2248, 0x2260,
-    0x2264, 0x2265, 0x25CA, 0xF8FF, 0xFB01, 0xFB02, 0xFFFD};
+/// Finds the glyphs of letters with one byte, as any reader may.
+class LetterFinder {
+ public:
+  explicit LetterFinder(const pdf::fonts::FontProgram& font) : font_(font) {}
 
-bool can_be_named(const true_type::CharacterTable& map, char32_t character) {
-  if (character < 0x100) return true;
-  if (map.platform == 3 && map.encoding == 0) return character >= 0xF000 && character < 0xF300;
-  return map.platform != 1 &&
-         std::ranges::find(named_characters, character) != std::end(named_characters);
+  /// False when no way leads to the letter that is certain for all readers.
+  bool add(const KeptGlyphs::Letter& letter, pdf::fonts::GlyphSet& glyphs) {
+    const auto keep = [&](const auto& map, char32_t key) {
+      const auto found = map.find(key);
+      if (found == map.end() || found->second == 0) return false;
+      glyphs.insert(found->second);
+      return true;
+    };
+    bool is_known = false;
+    if (!letter.name.empty())
+      for (const auto& [glyph, name] : font_.names_of)
+        if (name == letter.name) {
+          glyphs.insert(static_cast<uint16_t>(glyph));
+          is_known = needs_names_ = true;
+        }
+    const auto character = [&](char32_t wanted) {
+      bool known = keep(font_.unicode, wanted);
+      keep(font_.symbols, wanted);
+      const auto& mac = *pdf::fonts::find_encoding("MacRomanEncoding");
+      for (uint32_t code = 0; code < mac.size(); ++code)
+        if (mac[code] == wanted && keep(font_.mac, code)) known = true;
+      return known;
+    };
+    if (letter.text.size() == 1) {
+      if (character(letter.text[0])) is_known = true;
+      for (const auto& [one, other] : same_names) {
+        if (letter.text[0] == one && character(other)) is_known = true;
+        if (letter.text[0] == other && character(one)) is_known = true;
+      }
+      if (letter.text == U" ") is_known = true;
+    }
+    for (std::string_view name : {"StandardEncoding", "WinAnsiEncoding", "MacRomanEncoding"})
+      if (const char32_t other = (*pdf::fonts::find_encoding(name))[letter.code]) character(other);
+    bool has_code = keep(font_.mac, letter.code);
+    keep(font_.unicode, letter.code);
+    for (char32_t page : {0, 0xf000, 0xf100, 0xf200})
+      if (keep(font_.symbols, page + letter.code)) has_code = true;
+    return is_known || (letter.name.empty() && has_code);
+  }
+  /// Some letters are found by the names of their glyphs.
+  bool needs_names() const { return needs_names_; }
+
+ private:
+  /// Characters that fonts and encodings take for each other.
+  static constexpr std::pair<char32_t, char32_t> same_names[] = {
+      {0xB5, 0x3BC},  {0x394, 0x2206}, {0x3A9, 0x2126}, {0x2044, 0x2215},
+      {0xB7, 0x2219}, {' ', 0xA0},     {'-', 0xAD},     {0xAF, 0x2C9}};
+  const pdf::fonts::FontProgram& font_;
+  bool needs_names_ = false;
+};
+
+/// Of a compact font, which knows its glyphs by their names.
+std::optional<NewStream> shrink_compact_font(const KeptGlyphs& kept, const SourceBytes& font,
+                                             size_t old_size) {
+  const auto program = pdf::fonts::FontProgram::read(font);
+  if (!program || program->names_of.empty() || !kept.glyphs.empty()) return std::nullopt;
+  std::map<std::u32string, std::vector<uint32_t>> by_text;
+  for (const auto& [glyph, name] : program->names_of)
+    by_text[pdf::fonts::glyph_text(name)].push_back(glyph);
+  std::set<uint32_t> glyphs{0};
+  for (const KeptGlyphs::Letter& letter : kept.letters) {
+    const size_t before = glyphs.size();
+    const auto own = program->encoding.find(letter.code);
+    bool is_known = letter.text == U" ";
+    for (const auto& [glyph, name] : program->names_of)
+      if (name == letter.name || (own != program->encoding.end() && name == own->second))
+        glyphs.insert(glyph), is_known = true;
+    const auto add = [&](const std::u32string& text) {
+      const auto found = text.empty() ? by_text.end() : by_text.find(text);
+      if (found == by_text.end()) return false;
+      glyphs.insert(found->second.begin(), found->second.end());
+      return true;
+    };
+    if (add(letter.text)) is_known = true;
+    for (std::string_view name : {"StandardEncoding", "WinAnsiEncoding", "MacRomanEncoding"})
+      add({(*pdf::fonts::find_encoding(name))[letter.code]});
+    if (!is_known && glyphs.size() == before) return std::nullopt;
+  }
+  auto smaller = pdf::fonts::keep_glyphs(font, glyphs);
+  if (!smaller) return std::nullopt;
+  const SourceBytes bytes = SourceBytes::own(std::move(*smaller));
+  NewStream result = pdf::save::pack(bytes);
+  if (result.data.size() * 10 >= old_size * 9) return std::nullopt;
+  // A letter may be made of others.
+  const auto old = pdf::fonts::Outlines::open(font), now = pdf::fonts::Outlines::open(bytes);
+  const auto is_same = [&](uint32_t glyph) {
+    return old->glyph(glyph).steps == now->glyph(glyph).steps;
+  };
+  return old && now && std::ranges::all_of(glyphs, is_same) ? std::optional(std::move(result))
+                                                            : std::nullopt;
 }
 
 }  // namespace
@@ -166,7 +268,7 @@ std::unordered_map<Reference, KeptGlyphs> find_glyphs(const Reader& reader, cons
       });
   if (!visited) return result;
   const GlyphFinder finder(reader, usage, links);
-  for (const auto& [program, descriptors] : links.descriptors)
+  for (const auto& [program, fonts] : links.fonts)
     if (auto kept = finder.find(program)) result.emplace(program, std::move(*kept));
   return result;
 }
@@ -177,6 +279,8 @@ std::optional<NewStream> shrink_font(const KeptGlyphs& kept,
   const auto program = pdf::undo_filters(stream.data, *stream.filters);
   if (!program || program->damaged || !program->picture_filter.empty()) return std::nullopt;
   const std::string_view font = program->data;
+  if (font.starts_with('\1'))
+    return shrink_compact_font(kept, SourceBytes::own(std::string(font)), stream.data.size());
   if (!font.starts_with(std::string_view("\0\1\0\0", 4)) && !font.starts_with("true"))
     return std::nullopt;
   const auto tables = true_type::read_tables(font);
@@ -185,18 +289,27 @@ std::optional<NewStream> shrink_font(const KeptGlyphs& kept,
   pdf::fonts::GlyphSet glyphs = kept.glyphs;
   glyphs.insert(0);  // for what is missing
   std::vector<pdf::fonts::FontTable> extra;
-  if (kept.single_bytes) {
-    const auto maps = true_type::read_character_tables(true_type::table(*tables, "cmap"));
-    // Without one, readers look for letters by the names of their glyphs.
-    if (maps.empty()) return std::nullopt;
-    for (const auto& map : maps)
-      for (const auto& [character, glyph] : map.glyphs)
-        if (can_be_named(map, character)) glyphs.insert(glyph);
-    if (const auto names = true_type::table(*tables, "post"); !names.empty())
-      extra.push_back({"post", std::string(names)});
+  if (!kept.letters.empty()) {
+    const auto names = pdf::fonts::FontProgram::read(font);
+    // Without a map of characters, readers look for letters by the names of their glyphs.
+    if (!names || (names->unicode.empty() && names->symbols.empty() && names->mac.empty()))
+      return std::nullopt;
+    LetterFinder finder(*names);
+    for (const KeptGlyphs::Letter& letter : kept.letters)
+      if (!finder.add(letter, glyphs)) return std::nullopt;
+    if (const auto post = true_type::table(*tables, "post"); finder.needs_names() && !post.empty())
+      extra.push_back({"post", std::string(post)});
+  }
+  if (kept.letters.empty()) {
+    // Composite fonts don't need the map, but some readers take their texts from it.
+    pdf::fonts::CharacterMap characters;
+    if (const auto known = pdf::fonts::FontProgram::read(font))
+      for (const auto& [character, glyph] : known->unicode)
+        if (glyphs.contains(glyph)) characters.emplace(character, glyph);
+    if (!characters.empty()) extra.push_back({"cmap", pdf::fonts::character_table(characters)});
   }
   auto subset = pdf::fonts::subset_true_type(font, glyphs, std::move(extra));
-  if (!subset || subset->size() * 10 >= font.size() * 9) return std::nullopt;
+  if (!subset) return std::nullopt;
   const std::string length = std::to_string(subset->size());
   NewStream result = pdf::save::pack(SourceBytes::own(std::move(*subset)));
   if (result.data.size() * 10 >= stream.data.size() * 9) return std::nullopt;
@@ -221,6 +334,16 @@ std::optional<NewStream> trim_font(const Type1Lengths& lengths,
   const std::string_view font = program->data;
   if (lengths.clear > font.size() || lengths.secret > font.size() - lengths.clear)
     return std::nullopt;
+  if (auto compact = pdf::fonts::compact_type1(font)) {
+    NewStream result = pdf::save::pack(SourceBytes::own(std::move(*compact)));
+    if (result.data.size() < stream.data.size()) {
+      result.entries.push_back({"Subtype", "/Type1C"});
+      for (std::string_view key : {"Length1", "Length2", "Length3"})
+        result.entries.push_back({key, {}});
+      result.new_key = {"FontFile", "FontFile3"};
+      return result;
+    }
+  }
   const std::string_view clear = font.substr(0, lengths.clear),
                          end = font.substr(lengths.clear + lengths.secret);
   const auto secret = pdf::fonts::trim_type1(clear, font.substr(lengths.clear, lengths.secret));

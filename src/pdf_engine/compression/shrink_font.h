@@ -1,7 +1,9 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "pdf_engine/compression/usage.h"
 #include "pdf_engine/fonts/subset.h"
@@ -12,8 +14,13 @@ namespace pdf_editor::compression {
 /// What an embedded TrueType font is needed for.
 struct KeptGlyphs {
   pdf::fonts::GlyphSet glyphs;
-  /// Fonts with one byte a letter also show it: it keeps every character that they can name.
-  bool single_bytes = false;
+  /// Of fonts with one byte a letter. Readers look for its glyph in different ways.
+  struct Letter {
+    uint8_t code;
+    std::u32string text;  ///< as the font's encoding has it
+    std::string name;     ///< that the document gives it; often empty
+  };
+  std::vector<Letter> letters;
   std::vector<pdf::Reference> fonts;  ///< that show it
 };
 
@@ -34,7 +41,7 @@ struct Type1Lengths {
                                           const pdf::FetchedObject& stream);
 };
 
-/// The same font without what none of its letters uses. Any thread.
+/// The same font in another format, or without what none of its letters uses. Any thread.
 std::optional<pdf::save::NewStream> trim_font(const Type1Lengths& lengths,
                                               const pdf::save::StoredStream& stream);
 

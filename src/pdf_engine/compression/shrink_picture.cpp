@@ -132,6 +132,12 @@ std::optional<NewStream> shrink_picture(const Picture& picture, const StoredStre
     return std::nullopt;
   }
 
+  // Text that was scanned in black and white packs so well that fewer, but gray pixels take more.
+  std::optional<NewStream> whole;
+  constexpr size_t drawing = 16;
+  if (scale < 1 && !was_jpeg && stream.data.size() < size / drawing)
+    whole = pdf::save::pack(SourceBytes::own(std::string(pixels.samples.bytes)),
+                            pdf::save::Rows{picture.width, picture.colors, 8}, stream.data.size());
   if (scale < 1) {
     const auto scaled = [&](uint32_t side) {
       return std::max<uint32_t>(16, static_cast<uint32_t>(std::lround(side * scale)));
@@ -150,6 +156,8 @@ std::optional<NewStream> shrink_picture(const Picture& picture, const StoredStre
                                       std::min(result.data.size() * 10 / 9, stream.data.size()));
     if (!saves_a_tenth(result.data.size(), exact.data.size())) result = std::move(exact);
   }
+  if (whole && !saves_a_tenth(result.data.size(), whole->data.size()))
+    return whole->data.size() < stream.data.size() ? std::move(whole) : std::nullopt;
   if (!saves_a_tenth(result.data.size(), stream.data.size())) return std::nullopt;
   result.entries.push_back({"Width", std::to_string(width)});
   result.entries.push_back({"Height", std::to_string(height)});

@@ -31,8 +31,8 @@ FontTexts FontTexts::read(EngineDocument& document, uint32_t engine_page) {
       if (!font) return;
       for (const walk::Glyph& glyph : shown.glyphs) {
         const content::Place at = shown.origin(glyph);
-        if (std::abs(at.x) < 1e6)
-          texts.letters_.emplace(static_cast<int>(std::floor(at.x)),
+        if (std::abs(at.x) < 1e6 && std::abs(at.y) < 1e6)
+          texts.letters_.emplace(point_at(at.x, at.y),
                                  Letter{at.x, at.y, font->text(glyph.code.value),
                                         font->kind() == walk::ShownFont::Kind::Type3});
       }
@@ -43,15 +43,23 @@ FontTexts FontTexts::read(EngineDocument& document, uint32_t engine_page) {
   return texts;
 }
 
+FontTexts::Point FontTexts::point_at(double x, double y) {
+  return {static_cast<int>(std::floor(x)), static_cast<int>(std::floor(y))};
+}
+
 const FontTexts::Letter* FontTexts::at(double x, double y) const {
   constexpr double reach = 0.5;
-  if (!(std::abs(x) < 1e6)) return nullptr;
+  if (!(std::abs(x) < 1e6 && std::abs(y) < 1e6)) return nullptr;
   const Letter* nearest = nullptr;
   double distance = reach;
-  const auto end = letters_.upper_bound(static_cast<int>(std::floor(x + reach)));
-  for (auto it = letters_.lower_bound(static_cast<int>(std::floor(x - reach))); it != end; ++it)
-    if (const double away = std::hypot(it->second.x - x, it->second.y - y); away < distance)
-      nearest = &it->second, distance = away;
+  const auto [left, bottom] = point_at(x - reach, y - reach);
+  const auto [right, top] = point_at(x + reach, y + reach);
+  for (int column = left; column <= right; ++column) {
+    const auto end = letters_.upper_bound({column, top});
+    for (auto it = letters_.lower_bound({column, bottom}); it != end; ++it)
+      if (const double away = std::hypot(it->second.x - x, it->second.y - y); away < distance)
+        nearest = &it->second, distance = away;
+  }
   return nearest;
 }
 

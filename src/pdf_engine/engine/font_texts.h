@@ -2,6 +2,7 @@
 
 #include <map>
 #include <string>
+#include <utility>
 
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/walk/walk.h"
@@ -36,7 +37,9 @@ class FontTexts {
   const Letter* at(double x, double y) const;
 
  private:
-  std::multimap<int, Letter> letters_;  ///< by the point of x
+  using Point = std::pair<int, int>;
+  static Point point_at(double x, double y);
+  std::multimap<Point, Letter> letters_;
 };
 
 }  // namespace pdf_editor::engine

@@ -331,7 +331,8 @@ bool LineReader::go_on_behind_gap(const Letter& next) {
     return std::abs(it.base - next.base) < 0.1f * size;
   };
   if (std::abs(gap) > 0.15f * size || last.right() > before.x - 0.2f * size || !is_level(before) ||
-      !is_level(last) || std::abs(before.size - size) > 0.1f * size || runs_leftwards(next.code))
+      !is_level(last) || std::abs(before.size - size) > 0.1f * size || runs_leftwards(next.code) ||
+      is_added_blank(before))  // nothing else is there
     return false;
   std::swap(line_, lines_.back());
   while (is_added_blank(line_.letters.back())) line_.letters.pop_back();

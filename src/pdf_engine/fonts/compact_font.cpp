@@ -1,7 +1,6 @@
 #include "pdf_engine/fonts/compact_font.h"
 
 #include <array>
-#include <vector>
 
 #include "pdf_engine/fonts/true_type.h"
 
@@ -10,7 +9,6 @@ namespace {
 
 using true_type::read16;
 
-/// The names that every such font shares, by number.
 constexpr std::string_view standard_names =
     ".notdef space exclam quotedbl numbersign dollar percent ampersand quoteright parenleft "
     "parenright asterisk plus comma hyphen period slash zero one two three four five six seven "
@@ -51,19 +49,6 @@ constexpr std::string_view standard_names =
     "Ocircumflexsmall Otildesmall Odieresissmall OEsmall Oslashsmall Ugravesmall Uacutesmall "
     "Ucircumflexsmall Udieresissmall Yacutesmall Thornsmall Ydieresissmall 001.000 001.001 "
     "001.002 001.003 Black Bold Book Light Medium Regular Roman Semibold ";
-
-const std::vector<std::string_view>& standard_strings() {
-  static const auto strings = [] {
-    std::vector<std::string_view> strings;
-    for (std::string_view rest = standard_names; !rest.empty();) {
-      size_t end = rest.find(' ');
-      strings.push_back(rest.substr(0, end));
-      rest.remove_prefix(end + 1);
-    }
-    return strings;
-  }();
-  return strings;
-}
 
 uint32_t read_number(std::string_view bytes, size_t at, size_t length) {
   uint32_t value = 0;
@@ -124,6 +109,19 @@ std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
 }
 
 }  // namespace
+
+const std::vector<std::string_view>& standard_strings() {
+  static const auto strings = [] {
+    std::vector<std::string_view> strings;
+    for (std::string_view rest = standard_names; !rest.empty();) {
+      size_t end = rest.find(' ');
+      strings.push_back(rest.substr(0, end));
+      rest.remove_prefix(end + 1);
+    }
+    return strings;
+  }();
+  return strings;
+}
 
 std::optional<FontProgram> read_compact_font(std::string_view font) {
   enum Operator { Charset = 15, Encoding = 16, CharStrings = 17, Collection = 1230 };
@@ -189,6 +187,43 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
       program.encoding[static_cast<uint8_t>(read_number(font, offset, 1))] =
           name(read16(font, offset + 1));
   return program;
+}
+
+std::optional<std::string> keep_glyphs(std::string_view font, const std::set<uint32_t>& glyphs) {
+  constexpr uint32_t char_strings = 17;
+  size_t at = read_number(font, 2, 1);
+  if (font.size() < 8 || font[0] != 1) return std::nullopt;
+  read_list(font, at);  // names
+  const auto dictionaries = read_list(font, at);
+  if (dictionaries.empty()) return std::nullopt;
+  const auto start = static_cast<size_t>(read_dictionary(dictionaries[0])[char_strings]);
+  size_t end = start;
+  const auto programs =
+      start < font.size() ? read_list(font, end) : std::vector<std::string_view>();
+  if (programs.empty() || programs.size() != read16(font, start) ||
+      read_number(font, start + 3, read_number(font, start + 2, 1)) != 1)
+    return std::nullopt;
+
+  // The list stays where it is and becomes shorter: all places behind it stay right.
+  constexpr char finish = 14;
+  const size_t width = read_number(font, start + 2, 1);
+  std::string result(font), data;
+  const auto write_offset = [&](size_t i) {
+    for (size_t byte = 0; byte < width; ++byte)
+      result[start + 3 + i * width + byte] =
+          static_cast<char>((data.size() + 1) >> (8 * (width - 1 - byte)));
+  };
+  for (uint32_t i = 0; i < programs.size(); ++i) {
+    if (glyphs.contains(i) || programs[i].empty())
+      data += programs[i];
+    else
+      data += finish;
+    write_offset(i + 1);
+  }
+  const size_t place = start + 3 + (programs.size() + 1) * width;
+  data.resize(end - place);
+  result.replace(place, data.size(), data);
+  return result;
 }
 
 }  // namespace pdf_editor::pdf::fonts

@@ -430,8 +430,8 @@ std::u32string ShownFont::stored_text(uint32_t code) const {
   const bool is_simple = kind_ != Kind::Composite;
   if (to_unicode_)
     if (auto text = to_unicode_->text(code); !text.empty()) {
-      // Some programs write numbers of glyphs there.
-      // Or they take "a97", the letter of code 97, for the 97th ornament.
+      // Some programs write numbers of glyphs there, or they take "a97", the letter of code 97, for
+      // the 97th ornament.
       const auto is_ornament = [&] {
         const auto name = names_.find(code);
         return kind_ == Kind::Type3 && text[0] >= 0x2190 && text[0] < 0x27c0 &&

@@ -157,7 +157,9 @@ std::string name_table(const SubsetNames& names) {
   return table + records + strings;
 }
 
-std::string cmap_table(const CharacterMap& characters) {
+}  // namespace
+
+std::string character_table(const CharacterMap& characters) {
   std::string ends, starts, deltas, groups;
   uint32_t segments = 0;
   auto add_segment = [&](uint32_t character, uint32_t delta) {
@@ -191,8 +193,6 @@ std::string cmap_table(const CharacterMap& characters) {
   add32(table, static_cast<uint32_t>(20 + basic.size()));
   return table + basic + full + groups;
 }
-
-}  // namespace
 
 std::optional<std::vector<std::string_view>> glyph_slices(std::string_view font) {
   auto tables = read_tables(font);
@@ -261,7 +261,7 @@ std::optional<std::string> build_font_subset(std::string_view font, const GlyphS
     put32(without_names, 0, 0x00030000);
     extra.push_back({"post", std::move(without_names)});
   }
-  if (characters) extra.push_back({"cmap", cmap_table(*characters)});
+  if (characters) extra.push_back({"cmap", character_table(*characters)});
   return subset_true_type(font, glyphs, std::move(extra), hints);
 }
 

@@ -34,6 +34,9 @@ std::optional<std::string> build_font_subset(std::string_view font, const GlyphS
                                              const CharacterMap* characters = nullptr,
                                              Hints hints = Hints::Keep);
 
+/// The table "cmap" of a font file.
+std::string character_table(const CharacterMap& characters);
+
 struct FontTable {
   std::string tag;  ///< four letters
   std::string bytes;

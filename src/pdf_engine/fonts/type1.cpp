@@ -4,6 +4,8 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "pdf_engine/fonts/encodings.h"
+#include "pdf_engine/fonts/glyph_names.h"
 #include "pdf_engine/pdf/parse.h"
 
 namespace pdf_editor::pdf::fonts {
@@ -224,7 +226,7 @@ class Type1Letters::Pen {
         shape.steps.push_back({Kind::Close});
         return;
       case 13:
-        at_ = {operand(0), 0};
+        origin_ = at_ = {offset_.x + operand(0), offset_.y};
         shape.advance = operand(1) * font_.scale_;
         return;
       case 14:
@@ -254,12 +256,28 @@ class Type1Letters::Pen {
       if (!others_.empty()) others_.pop_back();
       return;
     }
-    if (code == 6) is_done_ = true;  // made of two letters of the standard encoding
+    if (code == 6) return join_letters();
     if (code == 7) {
       at_ = {operand(0), operand(1)};
       shape.advance = operand(2) * font_.scale_;
     }
     stack_.clear();
+  }
+
+  /// A letter and its accent.
+  void join_letters() {
+    const float advance = shape.advance;
+    const Point accent{origin_.x + operand(1) - operand(0), origin_.y + operand(2)};
+    const std::string* programs[] = {font_.standard_letter(static_cast<int64_t>(operand(3))),
+                                     font_.standard_letter(static_cast<int64_t>(operand(4)))};
+    for (const std::string* program : programs) {
+      offset_ = program == programs[0] ? Point() : accent;
+      stack_.clear();
+      is_done_ = false;
+      if (program) run(*program);
+    }
+    shape.advance = advance;
+    is_done_ = true;
   }
 
   /// Programs outside the font: flat curves, which coarse screens show as lines, and hints.
@@ -283,7 +301,7 @@ class Type1Letters::Pen {
   const Type1Letters& font_;
   std::vector<float> stack_, others_;
   std::vector<Point> flat_curve_;
-  Point at_;
+  Point at_, origin_, offset_;
   size_t steps_ = 0;
   int depth_ = 0;
   bool is_flat_curve_ = false, is_done_ = false;
@@ -296,6 +314,13 @@ bool Type1Letters::looks_like(const Type1Letters& other) const {
            return other.letters_.contains(letter.first) && here.steps == there.steps &&
                   here.advance == there.advance;
          });
+}
+
+const std::string* Type1Letters::standard_letter(int64_t code) const {
+  const char32_t character = code >= 0 && code < 256 ? standard_encoding()[code] : 0;
+  for (const auto& [name, program] : letters_)
+    if (character != 0 && glyph_text(name) == std::u32string(1, character)) return &program;
+  return nullptr;
 }
 
 LetterShape Type1Letters::letter(std::string_view name) const {

@@ -23,6 +23,11 @@ class Type1Letters {
  public:
   static std::optional<Type1Letters> read(std::string_view font);
   LetterShape letter(std::string_view name) const;
+  /// What draws each letter, in the clear, and the parts that several of them share.
+  const auto& programs() const { return letters_; }
+  const std::vector<std::string>& parts() const { return parts_; }
+  /// The program of the letter that the standard encoding has there; null when it is missing.
+  const std::string* standard_letter(int64_t code) const;
   /// Both have the same letters.
   bool looks_like(const Type1Letters& other) const;
 

@@ -47,6 +47,7 @@ class CrossReferenceRows {
 
   /// "/W [1 4 2]"
   std::string widths() const;
+  size_t row_bytes() const { return static_cast<size_t>(width_) + 3; }
   const std::string& data() const { return data_; }
 
  private:

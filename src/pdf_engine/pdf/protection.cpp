@@ -118,7 +118,9 @@ std::string as_understood(std::string text, const SecurityHandler& handler) {
       if (const pdf::Dictionary* it = filter.value.dictionary();
           it && (it->has_name("CFM", "V2") || it->has_name("CFM", "AESV2")))
         pdf::edit::set_entry(*it, "CFM", "/AESV3", edits);
-  return edits.empty() ? text : pdf::edit::apply_edits(std::move(edits), text, value->span).value();
+  if (edits.empty()) return text;
+  // Edits of a damaged dictionary may not fit together.
+  return pdf::edit::apply_edits(std::move(edits), text, value->span).value_or(text);
 }
 
 }  // namespace

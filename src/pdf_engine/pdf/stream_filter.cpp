@@ -168,14 +168,13 @@ Unpacked undo_lzw(std::string_view data, bool early_change, size_t limit) {
   return result;
 }
 
+// Many writers leave out the mark at the end: the data ends with the stream, too.
+
 Unpacked undo_ascii_hex(std::string_view data) {
-  Unpacked result{.damaged = true};
+  Unpacked result;
   int high = -1;
   for (const char byte : data) {
-    if (byte == '>') {
-      result.damaged = false;
-      break;
-    }
+    if (byte == '>') break;
     const int digit = foundation::hex_digit(byte);
     if (digit < 0) continue;
     if (high < 0) {
@@ -190,7 +189,7 @@ Unpacked undo_ascii_hex(std::string_view data) {
 }
 
 Unpacked undo_ascii85(std::string_view data) {
-  Unpacked result{.damaged = true};
+  Unpacked result;
   uint32_t group = 0;
   int count = 0;
   const auto write = [&](int bytes) {
@@ -199,10 +198,7 @@ Unpacked undo_ascii85(std::string_view data) {
     count = 0;
   };
   for (const char byte : data) {
-    if (byte == '~') {
-      result.damaged = false;
-      break;
-    }
+    if (byte == '~') break;
     if (byte == 'z' && count == 0) {
       write(4);
     } else if (byte >= '!' && byte <= 'u') {
@@ -219,13 +215,10 @@ Unpacked undo_ascii85(std::string_view data) {
 }
 
 Unpacked undo_run_length(std::string_view data, size_t limit) {
-  Unpacked result{.damaged = true};
+  Unpacked result;
   for (size_t i = 0; i < data.size();) {
     const size_t length = static_cast<uint8_t>(data[i++]);
-    if (length == 128) {
-      result.damaged = false;
-      break;
-    }
+    if (length == 128) break;
     if (result.data.size() + 128 > limit) {
       result.too_large = true;
       break;
@@ -233,6 +226,7 @@ Unpacked undo_run_length(std::string_view data, size_t limit) {
     if (length < 128) {
       const std::string_view copied = data.substr(i, length + 1);
       result.data += copied;
+      result.damaged = copied.size() <= length;
       i += copied.size();
     } else if (i < data.size()) {
       result.data.append(257 - length, data[i++]);

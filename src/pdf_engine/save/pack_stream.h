@@ -27,6 +27,11 @@ struct StoredStream {
 struct NewStream {
   std::vector<edit::EntryEdit> entries;
   SourceBytes data;
+  /// Others refer to it under another key from now on, as to a font in another format.
+  struct NewKey {
+    std::string_view old_key, new_key;
+  };
+  std::optional<NewKey> new_key = {};
 };
 
 /// Rows of samples, as a picture has them.

@@ -11,6 +11,7 @@
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/pdf/write.h"
+#include "pdf_engine/save/pack_stream.h"
 
 namespace pdf_editor::pdf::save {
 
@@ -372,12 +373,17 @@ void ObjectSink::append_stream_table(const std::string& trailer, uint32_t number
         rows.add(Kind::InFile, it.offset, it.id.generation);
     }
   }
-  const std::string data = deflate(rows.data());
-  bytes_.append(fmt::format(
-      "{} 0 obj\n<< /Type /XRef /Size {} {} /Index [{}]{} /Filter "
-      "/FlateDecode /Length {} >>\nstream\n",
-      number, uint64_t{records_.back().id.number} + 1, rows.widths(), index, trailer, data.size()));
-  bytes_.append(data);
+  // A row is much like the one above.
+  const NewStream packed = save::pack(SourceBytes::own(std::string(rows.data())),
+                                      Rows{.columns = rows.row_bytes(), .colors = 1, .bits = 8});
+  std::string filter;
+  for (const edit::EntryEdit& entry : packed.entries)
+    if (entry.value) filter += fmt::format(" /{} {}", entry.key, *entry.value);
+  bytes_.append(
+      fmt::format("{} 0 obj\n<< /Type /XRef /Size {} {} /Index [{}]{}{} /Length {} >>\nstream\n",
+                  number, uint64_t{records_.back().id.number} + 1, rows.widths(), index, trailer,
+                  filter, packed.data.size()));
+  bytes_.append(packed.data);
   bytes_.append("\nendstream\nendobj\n");
 }
 

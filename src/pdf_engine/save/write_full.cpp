@@ -25,6 +25,7 @@ struct Kept {
   Reference id;
   std::string text;  ///< of a stream: its dictionary
   std::optional<SourceBytes> data;
+  std::optional<NewStream::NewKey> new_key = {};
 };
 
 struct Waiting {
@@ -66,6 +67,20 @@ uint64_t room_for(const StoredStream& stream) {
   return 8 * side("Width") * side("Height") + 4 * stream.data.size();
 }
 
+/// `find` says what changes in the text of each object.
+template <class Find>
+void edit_texts(std::vector<Kept>& objects, const Find& find) {
+  for_each_parallel(objects.size(), [&](size_t i) {
+    std::string& text = objects[i].text;
+    parse::Cursor cursor{text};
+    const auto value = parse::parse_value(cursor);
+    if (!value) return;
+    std::vector<edit::ByteEdit> edits;
+    find(*value, edits);
+    if (!edits.empty()) text = edit::apply_edits(std::move(edits), text, {0, text.size()}).value();
+  });
+}
+
 void pack(Waiting& waiting, Kept& kept) {
   const StoredStream& stream = waiting.stream;
   std::optional<NewStream> smaller = waiting.work ? waiting.work(stream) : std::nullopt;
@@ -74,6 +89,35 @@ void pack(Waiting& waiting, Kept& kept) {
   smaller->entries.push_back({"Length", std::to_string(smaller->data.size())});
   kept.text = short_text(stream.dictionary, smaller->entries);
   kept.data = std::move(smaller->data);
+  kept.new_key = smaller->new_key;
+}
+
+using NewKeys = std::unordered_map<Reference, NewStream::NewKey>;
+
+void rename(const Object& value, const NewKeys& keys, std::vector<edit::ByteEdit>& edits) {
+  if (const std::vector<Spanned>* elements = value.array()) {
+    for (const Spanned& element : *elements) rename(element.value, keys, edits);
+  } else if (const Dictionary* dictionary = value.dictionary()) {
+    for (const DictEntry& entry : dictionary->entries) {
+      rename(entry.value, keys, edits);
+      const Reference* to = entry.value.reference();
+      const auto found = to ? keys.find(*to) : keys.end();
+      if (found != keys.end() && entry.key == found->second.old_key)
+        edits.push_back({entry.entry_start + 1, entry.entry_start + 1 + entry.key.size(),
+                         std::string(found->second.new_key)});
+    }
+  }
+}
+
+/// Lets others refer to streams under their new keys.
+void rename_keys(std::vector<Kept>& objects) {
+  NewKeys keys;
+  for (const Kept& object : objects)
+    if (object.new_key) keys.emplace(object.id, *object.new_key);
+  if (keys.empty()) return;
+  edit_texts(objects, [&](const Spanned& value, std::vector<edit::ByteEdit>& edits) {
+    rename(value.value, keys, edits);
+  });
 }
 
 /// Takes out streams that repeat an earlier one byte for byte.
@@ -116,14 +160,8 @@ void redirect(const Object& value, Span span, const NewNumbers& numbers, Unliste
 
 /// Lets the references in all objects lead to what `numbers` says.
 void redirect(std::vector<Kept>& objects, const NewNumbers& numbers, Unlisted unlisted) {
-  for_each_parallel(objects.size(), [&](size_t i) {
-    std::string& text = objects[i].text;
-    parse::Cursor cursor{text};
-    const auto value = parse::parse_value(cursor);
-    if (!value) return;
-    std::vector<edit::ByteEdit> edits;
-    redirect(value->value, value->span, numbers, unlisted, edits);
-    if (!edits.empty()) text = edit::apply_edits(std::move(edits), text, {0, text.size()}).value();
+  edit_texts(objects, [&](const Spanned& value, std::vector<edit::ByteEdit>& edits) {
+    redirect(value.value, value.span, numbers, unlisted, edits);
   });
 }
 
@@ -188,6 +226,9 @@ Result<ByteChain, RewriteError> write_full(const Reader& reader, const PlanStrea
         return {};
       }));
 
+  // The large ones first: no core is left alone with the last of them.
+  std::ranges::stable_sort(streams, std::greater(),
+                           [](const Waiting& waiting) { return waiting.stream.data.size(); });
   std::atomic<size_t> packed = 0;
   Room room;
   for_each_parallel(streams.size(), [&](size_t i) {
@@ -199,6 +240,7 @@ Result<ByteChain, RewriteError> write_full(const Reader& reader, const PlanStrea
   });
   if (job.is_cancelled()) return Err(RewriteError{"the work was stopped", {}});
 
+  rename_keys(objects);
   // Two pictures may be equal once their masks are one.
   while (true) {
     const NewNumbers duplicates = drop_duplicates(objects);

@@ -33,7 +33,11 @@ struct Direction {
 
 class Finder {
  public:
-  explicit Finder(const PageText& page) : page_(page) {}
+  explicit Finder(const PageText& page) : page_(page) {
+    for (const Clip& clip : page.clips)
+      clips_.push_back(
+          clip.around == SIZE_MAX ? clip.box : content::common_part(clip.box, clips_[clip.around]));
+  }
 
   PageLines run() {
     find_copies();
@@ -186,13 +190,9 @@ class Finder {
     pdf::Rect box{first.origin.x, first.origin.y, first.origin.x, first.origin.y};
     for (const Place corner : {first.origin + up, end, end + up})
       box = content::united(box, {corner.x, corner.y, corner.x, corner.y});
-    for (size_t i = shown.clip; i != SIZE_MAX; i = page_.clips[i].around) {
-      const pdf::Rect& clip = page_.clips[i].box;
-      if (box.right < clip.left || box.left > clip.right || box.top < clip.bottom ||
-          box.bottom > clip.top)
-        return true;
-    }
-    return false;
+    const pdf::Rect& clip = clips_[shown.clip];
+    return box.right < clip.left || box.left > clip.right || box.top < clip.bottom ||
+           box.bottom > clip.top;
   }
   bool looks_like(size_t a, size_t b) const {
     const ShownText &one = page_.shown[page_.glyphs[a].shown],
@@ -457,7 +457,8 @@ class Finder {
     if (ratio < (gap < 0.2 * size ? 0.6 : is_word_gap ? 0.65 : 0.75)) return false;
     if (are_in_two_cells(direction, last, piece.glyphs.front(), size)) return false;
     // Frames around a word stand as close.
-    if (gap < 0.45 * size || is_typewriter_blank(last, piece)) return true;
+    if (gap < 0.45 * size || is_typewriter_blank(last, piece) || begins_typed_sentence(last, piece))
+      return true;
     if (has_rule_between(direction, last, piece, size)) return false;
     if (gap < 0.6 * size) return true;
     if (is_dot(last) || is_dot(piece)) return gap < 4 * size;
@@ -528,7 +529,9 @@ class Finder {
                    double body) const {
     constexpr double usual = 0.85, narrowest = 0.45;
     const double gap = (piece.left - last.right) / std::max(body, piece.size);
-    if (gap < narrowest || is_dot(last) || is_dot(piece) || is_marker(last)) return false;
+    if (gap < narrowest || is_dot(last) || is_dot(piece) || is_marker(last) ||
+        begins_typed_sentence(last, piece))
+      return false;
     if (is_amount(direction, last, piece)) return true;
     if (gap > usual) return begins_column(direction, piece);
     // Columns may stand closer than words do in other places: then no line runs across. What is
@@ -570,6 +573,13 @@ class Finder {
   bool is_typewriter_blank(const Piece& last, const Piece& piece) const {
     return is_typewriter_blank(page_.glyphs[last.glyphs.back()], page_.glyphs[piece.glyphs.front()],
                                piece.left - last.right);
+  }
+  /// Typists leave two blanks behind the one before it.
+  bool begins_typed_sentence(const Piece& last, const Piece& piece) const {
+    const Glyph &before = page_.glyphs[last.glyphs.back()], &next = page_.glyphs[piece.glyphs[0]];
+    constexpr std::u32string_view ends = U".:!?";
+    return last.glyphs.size() > 1 && before.text.size() == 1 && ends.contains(before.text[0]) &&
+           !is_number(last) && is_typewriter_blank(before, next, (piece.left - last.right) / 2);
   }
   static bool is_typewriter_blank(const Glyph& before, const Glyph& next, double gap) {
     const auto is_digit = [](const Glyph& glyph) {
@@ -1018,6 +1028,7 @@ class Finder {
   }
 
   const PageText& page_;
+  std::vector<pdf::Rect> clips_;  // what each leaves, with those around it
   std::vector<bool> is_copy_;
   std::vector<Direction> directions_;
   std::vector<size_t> by_base_, by_left_;

@@ -147,7 +147,7 @@ class Calculator {
 
 class Spaces {
  public:
-  explicit Spaces(const pdf::Reader& reader) : reader_(reader) {}
+  Spaces(const pdf::Reader& reader, ColourTables& tables) : reader_(reader), tables_(tables) {}
 
   /// What a plain space calls the colour: one number, three or four.
   std::optional<Numbers> plain(const Object& space, Numbers values, int depth = 0) const {
@@ -206,13 +206,13 @@ class Spaces {
     if (!parts || parts->size() < 4) return std::nullopt;
     const auto first = plain((*parts)[1].value, {}, depth + 1);
     if (!first) return std::nullopt;
-    std::string bytes;
+    std::string_view bytes;
     const Object& table = (*parts)[3].value;
     const Object said = reader_.resolve(table);
     if (said.string())
       bytes = *said.string();
-    else if (auto data = data_of(table))
-      bytes = std::string(data->view());
+    else if (const auto* data = tables_.find(reader_, table))
+      bytes = data->view();
     const size_t entry = values.empty() ? 0 : static_cast<size_t>(std::clamp(values[0], 0., 255.));
     const size_t width = first->size();
     if ((entry + 1) * width > bytes.size()) return std::nullopt;
@@ -220,14 +220,6 @@ class Spaces {
     for (size_t i = 0; i < width; ++i)
       found.push_back(static_cast<uint8_t>(bytes[entry * width + i]) / 255.);
     return plain((*parts)[1].value, std::move(found), depth + 1);
-  }
-
-  std::optional<pdf::SourceBytes> data_of(const Object& value) const {
-    if (!value.reference()) return std::nullopt;
-    const auto stream = reader_.get_object(*value.reference());
-    if (!stream || !stream->is_stream) return std::nullopt;
-    auto data = reader_.stream_data(*stream);
-    return data ? std::optional(std::move(*data)) : std::nullopt;
   }
 
   std::optional<Numbers> apply(const Object& function, const Numbers& values, int depth) const {
@@ -264,7 +256,10 @@ class Spaces {
                      {encode[2 * at] + part * (encode[2 * at + 1] - encode[2 * at])}, depth + 1);
       }
       case 4:
-        if (const auto program = data_of(function)) return Calculator(program->view()).run(values);
+        constexpr size_t longest_program = 1 << 16;
+        if (const auto* program = tables_.find(reader_, function);
+            program && program->size() < longest_program)
+          return Calculator(program->view()).run(values);
     }
     return std::nullopt;
   }
@@ -272,7 +267,7 @@ class Spaces {
   /// The nearest entry of a table is near enough.
   std::optional<Numbers> sample(const Object& function, const pdf::Dictionary& said,
                                 const auto& numbers, const Numbers& values) const {
-    const auto data = data_of(function);
+    const auto* data = tables_.find(reader_, function);
     const Numbers size = numbers("Size"), domain = numbers("Domain"), range = numbers("Range");
     Numbers decode = numbers("Decode");
     if (decode.empty()) decode = range;
@@ -302,12 +297,29 @@ class Spaces {
   }
 
   const pdf::Reader& reader_;
+  ColourTables& tables_;
 };
 
 }  // namespace
 
+const pdf::SourceBytes* ColourTables::find(const pdf::Reader& reader, const Object& value) {
+  constexpr size_t largest = 8 << 20, most = 256 << 20;
+  if (!value.reference()) return nullptr;
+  const auto [known, is_new] = known_.try_emplace(*value.reference());
+  if (is_new && unpacked_ < most) {
+    const auto stream = reader.get_object(*value.reference());
+    auto data =
+        stream && stream->is_stream ? std::optional(reader.stream_data(*stream)) : std::nullopt;
+    if (data && *data) {
+      unpacked_ += (*data)->size();
+      if ((*data)->size() <= largest) known->second = std::move(**data);
+    }
+  }
+  return known->second.size() > 0 ? &known->second : nullptr;
+}
+
 std::string with_look(const pdf::Reader& reader, const pdf::Dictionary& resources,
-                      const std::string& fill) {
+                      const std::string& fill, ColourTables& tables) {
   using content::lexer::Token;
   if (!fill.starts_with('/')) return fill;
   const auto tokens = content::lexer::tokenize(fill);
@@ -322,7 +334,7 @@ std::string with_look(const pdf::Reader& reader, const pdf::Dictionary& resource
   const auto spaces = reader.resolve_dictionary(reader.resolve(resources, "ColorSpace"));
   const Object* space = spaces ? spaces->get(name) : nullptr;
   const auto plain =
-      Spaces(reader).plain(space ? *space : Object(Object::Name{name}), std::move(values));
+      Spaces(reader, tables).plain(space ? *space : Object(Object::Name{name}), std::move(values));
   if (!plain) return fill;
   return content::marks::colour_numbers(plain_colour(*plain)) + " rg " + fill;
 }

@@ -544,7 +544,7 @@ class Reader : public walk::Visitor {
     constexpr size_t most = 2000;  // pictures may be drawn in many more
     if (!colour.starts_with('/') || named_colours_.size() > most) return colour;
     auto [known, is_new] = named_colours_.try_emplace({open_.back(), colour});
-    if (is_new) known->second = with_look(reader_, *operation.stream.resources, colour);
+    if (is_new) known->second = with_look(reader_, *operation.stream.resources, colour, tables_);
     return known->second;
   }
 
@@ -734,8 +734,9 @@ class Reader : public walk::Visitor {
   };
   std::vector<Fill> fills_;                                              // boxes
   std::map<std::pair<size_t, std::string>, std::string> named_colours_;  // of each stream
-  std::vector<pdf::Rect> coloured_;                                      // areas and pictures
-  std::vector<size_t> covers_below_;                                     // each of the drawings
+  ColourTables tables_;
+  std::vector<pdf::Rect> coloured_;   // areas and pictures
+  std::vector<size_t> covers_below_;  // each of the drawings
 };
 
 /// Each line of a highlight and its like.

@@ -315,7 +315,7 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const bool is_cell = is_axis || is_divided(line, last.left + last.width, word.left) ||
                          holds_picture(line, last.left + last.width, word.left);
     word.tab |= is_item || is_cell;
-    // Letters of one width begin and end below others by accident.
+    // Behind a full stop many writers leave more room, and what follows may stand below others.
     constexpr size_t a_few = 3;
     const bool begins_sentence = i - first >= a_few && last.text.ends_with(U'.') &&
                                  u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0;
@@ -477,6 +477,12 @@ void RowBuilder::keep_other_looks(Change& change) const {
   };
   while (tail > 0 && !differs(change.end - tail)) --tail;
   while (head > 0 && !differs(change.start + head - 1)) --head;
+  // "a_r" becomes "answer", which ends in the same letter by accident.
+  constexpr size_t whole_word = 4;
+  if (head == 0 && tail == 1 && change.text.size() >= whole_word &&
+      std::ranges::all_of(change.text,
+                          [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; }))
+    tail = 0;
   // An accent that comes in needs its letter.
   while (head > 0 && head < change.text.size() && pdf::fonts::joins_letter(change.text[head]))
     --head;

@@ -16,7 +16,8 @@ struct Place {
   friend Place operator+(Place a, Place b) { return {a.x + b.x, a.y + b.y}; }
   friend Place operator-(Place a, Place b) { return {a.x - b.x, a.y - b.y}; }
   friend Place operator*(Place a, double by) { return {a.x * by, a.y * by}; }
-  double length() const { return std::hypot(x, y); }
+  /// std::hypot also knows lengths that no page has, and is much slower.
+  double length() const { return std::sqrt(x * x + y * y); }
 };
 inline double dot(Place a, Place b) {
   return a.x * b.x + a.y * b.y;

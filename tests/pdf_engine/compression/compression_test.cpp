@@ -4,6 +4,8 @@
 #include "pdf_engine/compression/shrink_font.h"
 #include "pdf_engine/compression/shrink_picture.h"
 #include "pdf_engine/fonts/liberation.h"
+#include "pdf_engine/fonts/type1.h"
+#include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/picture/jpeg.h"
 #include "pdf_engine/small_pdf.h"
 
@@ -154,35 +156,87 @@ TEST(Pictures, LoseOnlyWhatNobodySees) {
   }
 }
 
+TEST(Pictures, OfScannedTextStaySharp) {
+  // Black and white, without a single gray pixel
+  std::string text(1200 * 900, '\xff');
+  for (size_t i = 0; i < text.size(); ++i)
+    if (i / 1200 % 20 < 9 && i % 1200 % 13 < 5) text[i] = '\0';
+  const Reader result = smaller(small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+      "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /XObject << /P 5 0 R >> >> >>",
+      stream_object("", "q 260 0 0 195 0 0 cm /P Do Q"),
+      picture(1200, 900, "/ColorSpace /DeviceGray /Filter /FlateDecode", pdf::deflate(text)),
+  }));
+  EXPECT_EQ(number(result, 5, "Width"), 1200) << "fewer pixels would take more room";
+}
+
+TEST(Fonts, BecomeCompact) {
+  const auto program = [](std::string_view code) {
+    const std::string bytes = pdf::fonts::type1_encipher("0000" + std::string(code), 4330);
+    return fmt::format("{} RD {} ND\n", bytes.size(), bytes);
+  };
+  const std::string clear =
+      "%!PS /FontName /Test def /FontMatrix [0.001 0 0 0.001 0 0] currentfile eexec\n";
+  std::string letters = "0000" + std::string(300, ' ') + "/CharStrings 1 dict dup begin\n/A " +
+                        program("\x8b\xef\x0d\x8b\x8b\x15\xef\x06\xef\x07\x09\x0e") + "end";
+  letters = pdf::fonts::type1_encipher(letters, 55665);
+  const Reader result = smaller(small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R /Font 3 0 R >>",
+      "<< /Type /Pages /Kids [] /Count 0 >>",
+      "<< /Type /Font /Subtype /Type1 /FontDescriptor << /FontFile 4 0 R >> >>",
+      stream_object(fmt::format("/Length1 {} /Length2 {} /Length3 0", clear.size(), letters.size()),
+                    clear + letters),
+  }));
+  EXPECT_EQ(pdf::text_of(result, {3, 0}),
+            "<</Type/Font/Subtype/Type1/FontDescriptor<</FontFile3 4 0 R>>>>");
+  EXPECT_TRUE(result.get_object({4, 0})->dictionary()->has_name("Subtype", "Type1C"));
+  EXPECT_EQ(number(result, 4, "Length1"), -1);
+}
+
 TEST(Fonts, KeepTheLettersThatAreShown) {
   const auto& font = pdf::fonts::liberation_font_data({});
   ASSERT_FALSE(font.empty());
-  const auto document = [&](std::string_view form) {
+  constexpr std::string_view composite = "/Type0 /Encoding /Identity-H /DescendantFonts [8 0 R] >>";
+  const auto document = [&](std::string_view form, std::string_view shown, std::string_view kind) {
     return small_pdf({
         fmt::format("<< /Type /Catalog /Pages 2 0 R {} >>", form),
         "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
         "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> >>",
-        stream_object("", "BT /F 12 Tf <00240025> Tj ET"),
-        "<< /Type /Font /Subtype /Type0 /Encoding /Identity-H /DescendantFonts [6 0 R] >>",
-        "<< /Type /Font /Subtype /CIDFontType2 /FontDescriptor 7 0 R /CIDToGIDMap /Identity >>",
-        "<< /Type /FontDescriptor /FontFile2 8 0 R >>",
+        stream_object("", fmt::format("BT /F 12 Tf {} Tj ET", shown)),
+        fmt::format("<< /Type /Font /Subtype {}", kind),
         stream_object(fmt::format("/Length1 {}", font.size()), font),
+        "<< /Type /FontDescriptor /FontFile2 6 0 R >>",
+        "<< /Type /Font /Subtype /CIDFontType2 /FontDescriptor 7 0 R /CIDToGIDMap /Identity >>",
     });
   };
-  const Reader result = smaller(document(""));
-  const auto subset = result.stream_data(*result.get_object({8, 0}));
-  ASSERT_TRUE(subset);
-  EXPECT_EQ(number(result, 8, "Length1"), static_cast<int64_t>(subset->size()));
-  const auto before = pdf::fonts::glyph_slices(font), after = pdf::fonts::glyph_slices(*subset);
-  ASSERT_TRUE(after);
-  for (size_t shown : {0x24, 0x25})
-    EXPECT_EQ((*after)[shown].substr(0, (*before)[shown].size()), (*before)[shown]);
-  EXPECT_TRUE((*after)[0x26].empty());
-  EXPECT_LT(result.data().size(), 30'000);
+  const std::pair<std::string_view, std::string_view> cases[] = {
+      {"<00240025>", composite},
+      {"<00240025>",
+       "/Type0 /Encoding /Identity-H /DescendantFonts [<< /Subtype /CIDFontType2 /FontDescriptor "
+       "<< "
+       "/FontFile2 6 0 R >> >>] >>"},
+      {"(AB)", "/TrueType /Encoding /WinAnsiEncoding /FontDescriptor 7 0 R >>"},
+      {"(xy)", "/TrueType /Encoding << /Differences [120 /A /B] >> /FontDescriptor 7 0 R >>"},
+  };
+  const auto before = pdf::fonts::glyph_slices(font);
+  for (const auto& [shown, kind] : cases) {
+    const Reader result = smaller(document("", shown, kind));
+    const auto subset = result.stream_data(*result.get_object({6, 0}));
+    ASSERT_TRUE(subset) << kind;
+    EXPECT_EQ(number(result, 6, "Length1"), static_cast<int64_t>(subset->size()));
+    const auto after = pdf::fonts::glyph_slices(*subset);
+    ASSERT_TRUE(after) << kind;
+    for (size_t kept : {0x24, 0x25})
+      EXPECT_EQ((*after)[kept].substr(0, (*before)[kept].size()), (*before)[kept]) << kind;
+    EXPECT_TRUE((*after)[0x26].empty()) << kind;
+    EXPECT_LT(result.data().size(), 30'000) << kind;
+  }
 
   // Fields may be filled with any letter.
-  const Reader form = smaller(document("/AcroForm << /DR << /Font << /F 5 0 R >> >> >>"));
-  EXPECT_EQ(form.stream_data(*form.get_object({8, 0}))->view(), font.view());
+  const Reader form =
+      smaller(document("/AcroForm << /DR << /Font << /F 5 0 R >> >> >>", "<00240025>", composite));
+  EXPECT_EQ(form.stream_data(*form.get_object({6, 0}))->view(), font.view());
 }
 
 }  // namespace

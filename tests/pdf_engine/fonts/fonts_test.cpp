@@ -2,6 +2,8 @@
 
 #include "foundation/utf8.h"
 #include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/compact_font.h"
+#include "pdf_engine/fonts/compact_type1.h"
 #include "pdf_engine/fonts/letters.h"
 #include "pdf_engine/fonts/likeness.h"
 #include "pdf_engine/fonts/outlines.h"
@@ -17,6 +19,7 @@ namespace {
 
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
+using ::testing::Pair;
 using enum GenericClass;
 using namespace std::string_literals;
 
@@ -300,6 +303,36 @@ TEST(Type1, LosesWhatNoLetterUses) {
   EXPECT_EQ(letter.steps, Type1Letters::read(clear + old)->letter("A").steps);
   EXPECT_FALSE(trim_type1(clear, type1_secret("\x92\x8c\x0c\x0c\x0a\x0e")))
       << "which part it calls is computed";
+}
+
+TEST(Type1, BecomesCompact) {
+  const std::string clear =
+      "%!PS /FontName /Test def /Encoding 256 array dup 65 /A put dup 66 /A put def "
+      "/FontMatrix [0.001 0 0 0.001 0 0] /FontBBox{0 0 1001.5 100}def currentfile eexec\n";
+  // To the right by part 7, then up, while another stem counts.
+  const std::string old = clear + type1_secret(
+                                      "\x8b\xef\x0d\x8b\xef\x01\x8b\x8b\x15\x92\x0a"
+                                      "\x90\x8c\x8e\x0c\x10\x0c\x11\x0a"
+                                      "\x8b\x95\x01\xef\x07\x09\x0e");
+  const auto compact = compact_type1(old);
+  ASSERT_TRUE(compact);
+  const auto program = FontProgram::read(*compact);
+  ASSERT_TRUE(program);
+  EXPECT_THAT(program->names, ElementsAre(".notdef", "A"));
+  EXPECT_THAT(program->encoding, ElementsAre(Pair(65, "A"), Pair(66, "A")));
+  const auto letter = Outlines::open(SourceBytes::own(std::string(*compact)))->glyph(1);
+  ASSERT_GE(letter.steps.size(), 3);
+  EXPECT_NEAR(letter.steps[2].points[0].x, 0.1, 1e-6);
+  EXPECT_NEAR(letter.steps[2].points[0].y, 0.1, 1e-6);
+  EXPECT_FALSE(compact_type1(clear + type1_secret("\x8b\xef\x0d\x8b\x8b\x8b\x8b\x8b\x0c\x06")))
+      << "made of two other letters";
+
+  const auto open = [](std::optional<std::string> font) {
+    return Outlines::open(SourceBytes::own(std::move(*font)));
+  };
+  EXPECT_EQ(open(keep_glyphs(*compact, {0, 1}))->glyph(1).steps, letter.steps);
+  EXPECT_TRUE(open(keep_glyphs(*compact, {0}))->glyph(1).steps.empty());
+  EXPECT_FALSE(keep_glyphs(compact->substr(0, 40), {0}));
 }
 
 TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {

@@ -55,6 +55,9 @@ TEST(StreamFilters, KeepWhatCameBeforeTheDamage) {
   EXPECT_TRUE(cut->damaged);
   EXPECT_EQ(cut->data, text.substr(0, cut->data.size()));
   EXPECT_GT(cut->data.size(), 10u);
+  for (const auto& [data, filter] : {std::pair("6162", "AHx"), {"87cUR", "A85"}, {"\1ab", "RL"}})
+    EXPECT_FALSE(undo_filters(data, {{.name = filter}})->damaged) << filter << " without an end";
+  EXPECT_TRUE(undo_filters("\2ab", {{.name = "RL"}})->damaged);
   EXPECT_EQ(undone("\r\n" + packed, {{.name = "FlateDecode"}}), text);
   EXPECT_FALSE(undo_filters("no such thing", {{.name = "FlateDecode"}}));
   EXPECT_FALSE(undo_filters("x", {{.name = "NoDecode"}}));

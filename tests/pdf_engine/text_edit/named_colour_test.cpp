@@ -27,6 +27,7 @@ TEST(NamedColours, LookAsTheirSpaceSays) {
                           "FFFFFF0000FF>"),
        pdf::stream_object("/N 3", "")}));
   const pdf::Dictionary resources = *file.resolve_dictionary(pdf::Object(pdf::Reference{2, 0}));
+  ColourTables tables;
   const struct {
     std::string fill;
     Colour colour;
@@ -44,12 +45,12 @@ TEST(NamedColours, LookAsTheirSpaceSays) {
       {"/DeviceCMYK cs 1 0 0 0 sc", {0, 174, 239}},
   };
   for (const auto& it : cases) {
-    const std::string fill = with_look(file, resources, it.fill);
+    const std::string fill = with_look(file, resources, it.fill, tables);
     EXPECT_EQ(seen_colour(fill), it.colour) << it.fill << ": " << fill;
     EXPECT_EQ(without_look(fill), it.fill);
   }
   for (const std::string fill : {"/Pattern cs /P scn", "0 g", "/Unknown cs 1 scn", "/NoInk cs"})
-    EXPECT_EQ(with_look(file, resources, fill), fill);
+    EXPECT_EQ(with_look(file, resources, fill, tables), fill);
 }
 
 }  // namespace
