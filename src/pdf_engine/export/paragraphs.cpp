@@ -135,6 +135,21 @@ class Page {
       }
     }
     for (size_t i = 0; i < lines_.size(); ++i) ends_.push_back(column_end(i));
+    // A short letter has more gaps between its paragraphs than inside of them.
+    std::map<int, std::vector<float>> inside;
+    for (size_t i = 1; i < lines_.size(); ++i)
+      if (const float gap = gap_before(i);
+          gap > -0.5f && gap < 1.6f && size_class(i) == size_class(i - 1) && !is_row_[i] &&
+          !is_row_[i - 1] &&
+          std::abs(lines_[i].left - lines_[i - 1].left) < 0.5f * lines_[i].size &&
+          !would_fit(i - 1, lines_[i]))
+        inside[size_class(i)].push_back(gap);
+    for (auto& [size, values] : inside) {
+      const auto known = usual_gaps_.find(size);
+      if (known == usual_gaps_.end() || values.size() < 2) continue;
+      const float usual = share(std::move(values), 0.5f);
+      if (usual < known->second - 0.5f) known->second = usual;
+    }
   }
 
   /// Whether line `i` goes on with the paragraph of the line before it.

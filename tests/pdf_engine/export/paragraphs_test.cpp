@@ -96,6 +96,19 @@ TEST(Paragraphs, KeepTheirGapsAboveATableWithWideRows) {
             "on 14 May we are going to visit the castle, which stands above the old town.");
 }
 
+TEST(Paragraphs, StayApartInAShortLetter) {
+  EXPECT_THAT(paragraphs({{line_at(50, 40, "Cologne, 3 May"), line_at(50, 62, "Your contract"),
+                           line_at(50, 84, "Dear Ms Smith,"),
+                           line_at(50, 106, "please tell me when the contract for"),
+                           line_at(50, 118, "the house in the old town comes to"),
+                           line_at(50, 130, "its end."), line_at(50, 152, "Kind regards"),
+                           line_at(50, 174, "Ann Miller")}}),
+              ElementsAre("Cologne, 3 May", "Your contract", "Dear Ms Smith,",
+                          "please tell me when the contract for the house in the old town comes to "
+                          "its end.",
+                          "Kind regards", "Ann Miller"));
+}
+
 TEST(Paragraphs, HaveNoBlanksBetweenEastAsianLines) {
   EXPECT_THAT(
       paragraphs({{line_at(50, 40, "日本国民は、正当に選挙された国会における代表者を"),
