@@ -910,7 +910,6 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
       {"below an axis and its numbers", "1.1 340 m 61.1 340 l S", Alignment::Center},
       {"in front of the mark of an axis", "45 303.5 m 49 303.5 l S", Alignment::Right},
       {"in a box", "10 290 42.2 25 re S", Alignment::Center},
-      {"at the end of a cell", "2 290 42 25 re S", Alignment::Right},
       {"in a box with an arrow at it", "10 290 42.2 25 re S 4 300 m 4 306 l 9.5 303 l f",
        Alignment::Center},
       {"in a circle", "10 303 m 10 331 52.2 331 52.2 303 c 52.2 275 10 275 10 303 c S",
@@ -920,6 +919,8 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
     open("BT /F 10 Tf 20 300 Td (9999) Tj ET " + std::string(it.drawing));
     EXPECT_EQ(texts->texts().at(0).alignment, it.alignment) << it.what;
   }
+  open("BT /F 10 Tf 20 300 Td (9999) Tj 0 -30 Td (8888) Tj ET 2 290 42 25 re S 2 260 42 25 re S");
+  for (const auto& price : texts->texts()) EXPECT_EQ(price.alignment, Alignment::Right);
 }
 
 TEST_F(EditPage, FullLinesOfFewWordsAreNoTable) {
