@@ -86,11 +86,12 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
-  if ((is_at_mark(line) && (is_figure(line) || is_name_on_axis(line))) || is_in_even_row(line)) {
+  const bool is_number = is_figure(line);
+  if ((is_at_mark(line) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
     paragraph.alignment = Alignment::Center;
     return;
   }
-  if (is_figure(line) && is_before_mark(line)) {
+  if (is_number && is_before_mark(line)) {
     paragraph.alignment = Alignment::Right;
     return;
   }
@@ -130,18 +131,18 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Both lines fill the column.
     is_full |= left <= exact && right <= exact && line.text != other.text &&
                line.right - line.left > shortest_full * line.size;
-    // Program code ends anywhere.
-    // A large name farther away does so by accident.
+    // A large name farther away ends there by accident.
     constexpr double alike = 0.15, close = 3;
     const bool is_akin = std::abs(other.size / line.size - 1) < alike ||
                          std::abs(other.base - line.base) < close * line.size;
     // Or they differ a little at the left, and not at all at the right.
     const bool is_exact = left > 0.08 * line.size && right < 0.005 * line.size;
+    // Program code ends anywhere.
     const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
                             !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
     if (ends_there && entries_[i].is_typewriter == is_typewriter) rights.add(line, other);
     // Numbers below each other tell more than the head of their column.
-    if (is_figure(line) && is_figure(other) && left > apart)
+    if (is_number && is_figure(other) && left > apart)
       ++(right <= exact ? figures_end : figures_differ);
     // Bullets of inner items stand anywhere.
     constexpr double small = 0.8;
