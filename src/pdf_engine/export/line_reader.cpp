@@ -289,7 +289,10 @@ bool LineReader::joins(const Letter& next) const {
   if (line_.letters.empty() || line_.turn != turn_) return false;
   if (next.middle() < top_ - 1 || next.middle() > bottom_ + 1) return false;
   const Letter& last = line_.letters.back();
-  if (last.leans != next.leans) return false;
+  // A watermark; around a circle the letters are as large as each other.
+  if (last.leans != next.leans &&
+      std::max(last.size, next.size) > 2 * std::min(last.size, next.size))
+    return false;
   if (runs_leftwards(next.code) || runs_leftwards(last.code))
     return next.right() > last.x - 4 * next.size && next.x < last.right() + 4 * next.size;
   return next.x >= last.right() - 2 * next.size;

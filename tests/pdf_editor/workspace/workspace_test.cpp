@@ -190,6 +190,10 @@ TEST_F(WorkspaceTest, ShowsWhatUndoAndRedoChangeOutOfSight) {
   press_away_from("ctrl-y", 0, {}, 10);
   press_away_from("ctrl-z", 0, {}, 10);
   press_away_from("ctrl-z", 2, {}, 260);  // the text of a page that is in sight itself
+  const Point above{0, (*document->pages())[1].height - 10};
+  viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(1, above); });
+  desktop.wait_until([&] { return viewer->page_text(2) != nullptr; });
+  press_away_from("ctrl-y", 1, above, 260);  // only the edge of its page is in sight
 }
 
 TEST_F(WorkspaceTest, EveryChangeLandsInItsOwnFile) {
