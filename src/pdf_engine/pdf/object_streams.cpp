@@ -9,7 +9,11 @@ namespace pdf_editor::pdf {
 
 uint16_t ObjectPack::add(uint32_t number, std::string_view text) {
   fmt::format_to(std::back_inserter(index_), "{} {} ", number, bodies_.size());
-  bodies_ += text;
+  // Damaged files have objects that are nothing but "endobj". For one of them, others give up all
+  // that stand with it.
+  const bool is_word = !text.empty() && text[0] >= 'a' && text[0] <= 'z';
+  const bool is_known = text == "true" || text == "false" || text == "null";
+  bodies_ += text.empty() || (is_word && !is_known) ? "null" : text;
   bodies_ += '\n';
   return count_++;
 }

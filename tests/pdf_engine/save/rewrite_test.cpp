@@ -53,6 +53,13 @@ TEST(Rewrite, DoesNotCountToAHostileSize) {
   EXPECT_EQ(text_of(open_pdf(rewritten(file)), {1, 0}), "<< /Type /Catalog >>");
 }
 
+TEST(Rewrite, AnEmptyObjectDoesNotSpoilThoseThatItStandsWith) {
+  const Reader result = open_pdf(rewritten(
+      small_compressed_pdf({"<< /Type /Catalog /A 2 0 R /B 3 0 R >>", "endobj", "true"})));
+  EXPECT_EQ(text_of(result, {2, 0}), "null");
+  EXPECT_EQ(text_of(result, {3, 0}), "true");
+}
+
 TEST(Rewrite, StreamsTellTheirLength) {
   for (std::string length : {"/Length 6", "/Length 3 0 R", "/Length 99", ""}) {
     const Reader result = open_pdf(

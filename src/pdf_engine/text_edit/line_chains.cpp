@@ -1,0 +1,666 @@
+#include "pdf_engine/text_edit/paragraph_finder.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdf_engine/fonts/line_breaks.h"
+
+namespace pdf_editor::text_edit {
+
+namespace {
+
+constexpr size_t longest_paragraph = 60;
+
+}  // namespace
+
+/// Among many long lines close together, as in a newspaper. The rows of tables are farther apart,
+/// or end anywhere.
+bool ParagraphFinder::is_in_column(const Line& line) const {
+  constexpr double narrowest = 10, around = 5, indent = 3, closest = 1.35;
+  constexpr size_t least = 5, fewest_full = 3;
+  std::vector<size_t> lines, together;  // all of them, and those without white between them
+  for (const size_t i : near(line.base, line.base, around * line.size)) {
+    const Line& other = lines_[i];
+    if (!same_frame(line, other) || other.right - other.left < narrowest * line.size ||
+        std::abs(other.left - line.left) > indent * line.size ||
+        std::abs(other.size - line.size) > 0.1 * line.size)
+      continue;
+    const bool is_apart =
+        !lines.empty() && other.base - lines_[lines.back()].base > closest * line.size;
+    if (is_apart && other.base <= line.base) together.clear();
+    if (!is_apart || other.base <= line.base) together.push_back(i);
+    lines.push_back(i);
+  }
+  if (lines.size() < least) return false;
+  if (lines_[lines.back()].base - lines_[lines.front()].base <
+      closest * line.size * static_cast<double>(lines.size() - 1))
+    return true;
+  std::vector<double> ends;
+  for (const size_t i : together) ends.push_back(lines_[i].right);
+  return together.size() >= least && common_edge(ends, 0.1 * line.size).second >= fewest_full;
+}
+
+/// Short texts side by side are the cells of a table.
+bool ParagraphFinder::is_cell(const Line& line) const {
+  return !is_in_column(line) &&
+         std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           return &other != &line && same_frame(line, other) &&
+                  std::max(other.right - other.left, line.right - line.left) < 15 * line.size;
+         });
+}
+
+void ParagraphFinder::link() {
+  for (const Line& line : lines_) cells_.push_back(is_cell(line));
+  for (size_t u = 0; u < lines_.size(); ++u) {
+    const Line& upper = lines_[u];
+    size_t below = nothing;
+    for (size_t l : near(upper.base - 2.7 * upper.size, upper.base, 0)) {
+      const Line& lower = lines_[l];
+      if (lower.base >= upper.base - 0.3 * upper.size || !same_frame(upper, lower)) continue;
+      double narrower = std::min(upper.right - upper.left, lower.right - lower.left);
+      // The last word may stand under the indent of the first line.
+      const bool is_below = overlap(upper, lower) >= 0.5 * narrower || flows_on(upper, lower);
+      if (!is_below || is_raised_figure(upper, lower)) continue;
+      if (below == nothing || lower.base > lines_[below].base) below = l;
+    }
+    // A label beside one of two lines makes it no cell of its own.
+    const bool is_divided = below != nothing && flows_on(upper, lines_[below]) &&
+                            is_joinable_hyphen(upper.text, lines_[below].text);
+    if (is_divided) cells_[below] = cells_[u];
+    if (below != nothing && flows_on(upper, lines_[below]) && !cells_[u]) cells_[below] = false;
+    if (below == nothing || cells_[u] != cells_[below] || are_rows(upper, lines_[below]) ||
+        !fits_below(upper, lines_[below], u, below) ||
+        (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
+      continue;
+    Link& previous = entries_[below].previous;
+    double gap = upper.base - lines_[below].base;
+    if (!previous || gap < previous.gap) previous = {u, gap};
+  }
+  for (size_t i = 0; i < lines_.size(); ++i)
+    if (const Link& previous = entries_[i].previous)
+      entries_[previous.line].next = {i, previous.gap};
+}
+
+/// The mark of a footnote, a little apart from its word, lies between two lines.
+bool ParagraphFinder::is_raised_figure(const Line& line, const Line& other) {
+  return other.size < 0.8 * line.size && other.right - other.left < 2 * line.size;
+}
+
+/// Its mark stands in front of it, raised.
+bool ParagraphFinder::is_footnote(const Line& line) const {
+  constexpr std::u32string_view signs = U"*\u2217†‡§¶";  // high by themselves
+  return std::ranges::any_of(near(line.base, line.base, 0.6 * line.size), [&](size_t i) {
+    const Line& mark = lines_[i];
+    const bool is_sign = signs.contains(mark.text[0]) && mark.text.size() < 4;
+    return same_frame(mark, line) &&
+           (is_sign ||
+            (is_raised_figure(line, mark) && mark.base > line.base + 0.15 * line.size)) &&
+           mark.right > line.left - 1.5 * line.size && mark.right < line.left + 0.2 * line.size;
+  });
+}
+
+/// The last line of a paragraph may be as short as a cell.
+bool ParagraphFinder::flows_on(const Line& upper, const Line& lower) {
+  const double indent = upper.left - lower.left;  // of a first line
+  return (u_isULowercase(static_cast<UChar32>(lower.text[0])) || upper.text.ends_with(U',')) &&
+         indent > -0.1 * upper.size &&
+         indent < (upper.right - upper.left > 15 * upper.size ? 3 : 0.1) * upper.size &&
+         std::abs(lower.size - upper.size) < 0.01 * upper.size &&
+         upper.base - lower.base < 1.5 * upper.size;
+}
+
+/// Typewriter words and small capitals may be smaller than the others, and yet more of a line
+/// than these.
+bool ParagraphFinder::have_one_size(size_t a, size_t b) const {
+  constexpr double most = 1.12, most_in_line = 1.4;
+  const double size = lines_[a].size, other = lines_[b].size;
+  const double ratio = std::max(size, other) / std::min(size, other);
+  const auto has = [&](size_t line, double wanted) {
+    size_t found = 0;
+    for (const auto& [it, letters] : entries_[line].sizes)
+      if (std::abs(it - wanted) < 0.01 * wanted) found += letters;
+    return found * 5 >= lines_[line].glyphs.size();
+  };
+  return ratio <= most || (ratio <= most_in_line && (has(a, other) || has(b, size)));
+}
+
+bool ParagraphFinder::is_fraction(const Line& upper, const Line& lower, const pdf::Rect& rule) {
+  const double slack = 0.3 * upper.size, centre = rule.left + rule.right;
+  return rule.height() <= rule.width() && rule.top < upper.base && rule.bottom > lower.base &&
+         std::abs(upper.left + upper.right - centre) < slack &&
+         std::abs(lower.left + lower.right - centre) < slack && upper.left > rule.left - slack &&
+         std::abs(upper.left - lower.left) > slack;
+}
+
+/// Signs, figures and single letters, but no words.
+bool ParagraphFinder::is_formula(size_t number) const {
+  const Line& line = lines_[number];
+  constexpr size_t shortest_word = 4;
+  constexpr std::u32string_view brackets = U"()[]{}|/!-";
+  size_t letters = 0;
+  bool has_sign = false;
+  if (entries_[number].is_typewriter) return false;
+  for (const char32_t c : line.text) {
+    const auto letter = static_cast<UChar32>(c);
+    if (u_hasBinaryProperty(letter, UCHAR_IDEOGRAPHIC)) return false;
+    has_sign |= u_charType(letter) == U_MATH_SYMBOL || brackets.find(c) != brackets.npos;
+    letters = is_letter(c) ? letters + 1 : 0;
+    if (letters == shortest_word) return false;
+  }
+  return has_sign || line.text.size() < shortest_word;
+}
+
+/// "2.3.1", with the heading behind it.
+bool ParagraphFinder::is_number_of_heading(const Line& line) const {
+  constexpr double farthest = 5;
+  return line.text.find(U' ') == line.text.npos && line.text.find(U'.') != line.text.npos &&
+         u_isdigit(static_cast<UChar32>(line.text.back())) &&
+         std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           return same_frame(line, other) && other.left > line.right &&
+                  other.left < line.right + farthest * line.size;
+         });
+}
+
+/// An explanation has ended, and what the next one is about hangs out in a typewriter font.
+bool ParagraphFinder::begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const {
+  constexpr double least = 0.7;
+  constexpr std::u32string_view stops = U".:!?";
+  return entries_[l].is_typewriter && !entries_[u].is_typewriter &&
+         lower.left < upper.left - least * upper.size &&
+         stops.find(upper.text.back()) != stops.npos;
+}
+
+bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
+  const double gap = upper.base - lower.base;
+  // The sign of an item, with its text apart.
+  constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
+  if (lower.text.size() == 1 && signs.find(lower.text[0]) != signs.npos) return false;
+  if (is_entry(upper) || is_number_of_heading(upper) || begins_term(upper, lower, u, l) ||
+      !have_one_size(u, l) || gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
+      !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
+      !are_related(entries_[u], entries_[l]) ||
+      begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
+    return false;
+  Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
+  return std::ranges::none_of(page_.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule) return false;
+    pdf::Rect rule = content::bounds(turn, obstacle.box);
+    double middle = (rule.top + rule.bottom) / 2;
+    if (is_fraction(upper, lower, rule)) return true;
+    // An underline is no longer than its text.
+    const bool is_longer =
+        rule.right >
+        upper.right + (rule.left < upper.left - 0.2 * upper.size ? 0.2 : 3) * upper.size;
+    return rule.height() <= rule.width() && middle > lower.base + 0.5 * upper.size &&
+           middle < upper.base - (is_longer ? 0.25 : 0.45) * upper.size &&
+           rule.right > std::max(upper.left, lower.left) &&
+           rule.left < std::min(upper.right, lower.right);
+  });
+}
+
+/// Several lines around end with a comma and a number.
+bool ParagraphFinder::is_in_index(const Line& line) const {
+  constexpr double around = 12;
+  constexpr long several = 4;
+  const auto ends_with_page = [](std::u32string_view text) {
+    const size_t end = text.find_last_not_of(U"0123456789");
+    return end != text.npos && end > 0 && end + 1 < text.size() && text[end] == U' ' &&
+           text[end - 1] == U',';
+  };
+  return std::ranges::count_if(near(line.base, line.base, around * line.size), [&](size_t i) {
+           return same_frame(line, lines_[i]) && overlap(line, lines_[i]) > 0 &&
+                  ends_with_page(lines_[i].text);
+         }) >= several;
+}
+
+/// A line of a table of contents, an index or a list of prices: a number or several stand at its
+/// end, behind dots or a gap. The next line is another one.
+bool ParagraphFinder::is_entry(const Line& line) const {
+  const std::u32string_view text = line.text;
+  constexpr size_t longest = 8;
+  // Its number may be a text of its own.
+  constexpr long many = 8;
+  const size_t said = text.find_last_not_of(U" .·…_");
+  if (said != text.npos &&
+      std::ranges::count_if(text.substr(said + 1), [](char32_t c) { return c != U' '; }) >= many)
+    return true;
+  for (size_t end = text.size(); end > 0;) {
+    const size_t blank = text.substr(0, end).rfind(U' ');
+    if (blank == text.npos || blank == 0) return end < text.size() && is_in_index(line);
+    const std::u32string_view number = text.substr(blank + 1, end - blank - 1);
+    // "name, 12, 15" in an index.
+    constexpr double widest = 15;
+    if (number.size() > longest || number.find_first_of(U"0123456789ivxlcIVXLC") == text.npos ||
+        number.find_first_not_of(U"0123456789ivxlcIVXLC-–.,") != text.npos)
+      return end < text.size() && u_isdigit(static_cast<UChar32>(text.back())) &&
+             (line.right - line.left < widest * line.size || is_in_index(line));
+    const size_t before = text.substr(0, blank).find_last_not_of(U" .·…_");
+    const auto dots = text.substr(0, blank).substr(before == text.npos ? 0 : before + 1);
+    if (std::ranges::count_if(dots, [](char32_t c) { return c != U' '; }) >= 3) return true;
+    constexpr double wide = 1.5;
+    if (left_of(page_, line, line.sources[blank + 1]) -
+            right_of(page_, line, line.sources[blank - 1]) >
+        wide * line.size)
+      return true;
+    if (text[blank - 1] != U',') return end < text.size() && is_in_index(line);
+    end = blank;
+  }
+  return false;
+}
+
+/// Where both of two lines have amounts beside them, each is a row.
+long ParagraphFinder::figures_beside(const Line& line) const {
+  return std::ranges::count_if(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
+    const Line& other = lines_[i];
+    return &other != &line && same_frame(other, line) && is_figure(other) &&
+           std::ranges::any_of(other.text, [](char32_t c) { return c >= U'0' && c <= U'9'; });
+  });
+}
+
+/// Each cell of the upper row has one below it: a text that wraps in its cell seldom has company.
+bool ParagraphFinder::is_next_row(const Line& upper, const Line& lower) const {
+  const double step = upper.base - lower.base;
+  bool is_alone = true;
+  for (size_t i : near(upper.base, upper.base, 0.3 * upper.size)) {
+    const Line& beside = lines_[i];
+    if (&beside == &upper || !same_frame(beside, upper)) continue;
+    is_alone = false;
+    const auto below = near(beside.base - step, beside.base - step, 0.3 * upper.size);
+    if (std::ranges::none_of(below, [&](size_t k) {
+          return same_frame(lines_[k], beside) && overlap(lines_[k], beside) > 0;
+        }))
+      return false;
+  }
+  return !is_alone;
+}
+
+/// Several short cells beside a long one, and the same again below: each begins anew.
+bool ParagraphFinder::are_rows(const Line& upper, const Line& lower) const {
+  constexpr double longest_cell = 15;
+  constexpr long several = 2;
+  if (figures_beside(upper) >= several && figures_beside(lower) >= several) return true;
+  const auto beside = near(upper.base, upper.base, 0.3 * upper.size);
+  const auto cells = std::ranges::count_if(beside, [&](size_t i) {
+    return &lines_[i] != &upper && same_frame(lines_[i], upper) &&
+           lines_[i].right - lines_[i].left < longest_cell * upper.size;
+  });
+  return cells >= several && !u_isULowercase(static_cast<UChar32>(lower.text[0])) &&
+         is_next_row(upper, lower) && !is_in_column(upper);
+}
+
+/// The lower line's first word had no room in the upper one.
+bool ParagraphFinder::wraps_in_cell(const Line& upper, const Line& lower) const {
+  if (upper.base - lower.base > 1.6 * upper.size) return false;
+  if (is_figure(upper) && is_figure(lower)) return false;
+  if (figures_beside(upper) > 0 && figures_beside(lower) > 0) return false;
+  const double letter = (lower.right - lower.left) / static_cast<double>(lower.text.size());
+  const double word = (static_cast<double>(end_of_first_word(lower.text)) + 0.5) * letter;
+  const auto [start, end] = cell_around(upper, lower);
+  if (!std::isfinite(end - start)) return false;
+  // Both margins are as wide as the one at the edge where the lines meet.
+  if (std::abs(upper.left - lower.left) <= 1)
+    return upper.right + word > end - (upper.left - start);
+  if (std::abs(upper.right - lower.right) <= 1)
+    return upper.left - word < start + (end - upper.right);
+  const double centre = (upper.left + upper.right) / 2;
+  return std::abs(centre - (lower.left + lower.right) / 2) <= 1 &&
+         std::abs(centre - (start + end) / 2) <= 1 &&
+         upper.right - upper.left + word > end - start - 0.6 * upper.size;
+}
+
+bool ParagraphFinder::shares_edge(const Line& upper, const Line& lower) {
+  double tolerance = 0.25 * upper.size;
+  return std::abs(lower.left - upper.left) <= 3 * upper.size ||
+         std::abs(lower.right - upper.right) <= tolerance ||
+         std::abs(lower.left + lower.right - upper.left - upper.right) <= 2 * tolerance;
+}
+
+/// The text behind a label goes on below itself: "term: what it means".
+bool ParagraphFinder::hangs_below(const Line& upper, const Line& lower) const {
+  return std::ranges::any_of(upper.glyphs,
+                             [&](size_t glyph) {
+                               return std::abs(left_of(page_, upper, glyph) - lower.left) <
+                                      0.1 * upper.size;
+                             }) &&
+         upper.right > lower.left + 0.5 * (lower.right - lower.left);
+}
+
+/// Set in the same font, or one with words in the font of the other.
+bool ParagraphFinder::are_related(const Entry& a, const Entry& b) {
+  return (a.family == b.family && a.bold == b.bold) || a.fonts.contains(b.font) ||
+         b.fonts.contains(a.font);
+}
+
+/// A sentence has ended, and the next line is bold as a whole, or the first that is not.
+bool ParagraphFinder::begins_heading(const Line& upper, const Line& lower, const Entry& a,
+                                     const Entry& b) const {
+  constexpr std::u32string_view ends = U".:!?";
+  return (ends.find(upper.text.back()) != ends.npos || (b.bold && is_title(lower))) &&
+         a.bold != b.bold && b.fonts.size() == 1 &&
+         page_.shown[page_.glyphs[upper.glyphs.back()].shown].state.font.get() != b.font;
+}
+
+/// Whether the distance to the next line keeps the rhythm around it.
+bool ParagraphFinder::continues(size_t a, size_t b, double gap) const {
+  const Link &before = entries_[a].previous, &after = entries_[b].next;
+  // Some programs round the places of their lines: below the usual leading there is no white.
+  const double closest = 1.15 * lines_[a].size;
+  auto at_most = [&](double value, const Link& link) {
+    return !link || value <= std::max(1.15 * link.gap, closest);
+  };
+  bool regular = before && std::abs(before.gap - gap) <= 0.15 * gap &&
+                 at_most(before.gap, entries_[before.line].previous) &&
+                 at_most(before.gap, entries_[a].next);
+  if (!regular && after)
+    regular = std::abs(after.gap - gap) <= 0.15 * gap && at_most(after.gap, entries_[b].previous) &&
+              at_most(after.gap, entries_[after.line].next);
+  // Lines of East Asian letters stand farther apart.
+  const bool is_dense =
+      pdf::fonts::may_break_between(lines_[a].text.back(), lines_[b].text.front());
+  return at_most(gap, after) && at_most(gap, before) &&
+         (gap <= (is_dense ? 1.95 : 1.75) * lines_[a].size || regular ||
+          breaks_sentence(a, b, gap));
+}
+
+/// A long line ends in the middle of a sentence, however far the next one is.
+bool ParagraphFinder::breaks_sentence(size_t above, size_t below, double gap) const {
+  constexpr double widest = 2.2, shortest = 25, exact = 0.1;
+  const Line &upper = lines_[above], &lower = lines_[below];
+  return gap <= widest * upper.size && upper.right - upper.left > shortest * upper.size &&
+         lower.right < upper.right + upper.size &&
+         std::abs(upper.left - lower.left) < exact * upper.size && is_letter(upper.text.back()) &&
+         u_isULowercase(static_cast<UChar32>(lower.text[0])) && !entries_[above].is_typewriter;
+}
+
+void ParagraphFinder::add_chain(size_t start, std::vector<bool>& taken,
+                                std::vector<Paragraph>& paragraphs) const {
+  Paragraph& paragraph = paragraphs.emplace_back();
+  for (size_t line = start; line != nothing && !taken[line];) {
+    paragraph.lines.push_back(line);
+    taken[line] = true;
+    const Link& next = entries_[line].next;
+    if (!next || paragraph.lines.size() == longest_paragraph ||
+        !continues(line, next.line, next.gap))
+      break;
+    line = next.line;
+  }
+}
+
+/// A full line, and the next one goes on in lower case. Programs do so, too.
+bool ParagraphFinder::is_prose(const Paragraph& paragraph) const {
+  for (size_t i = 1; i < paragraph.lines.size(); ++i)
+    if (!paragraph.ends_early[i - 1] && !entries_[paragraph.lines[i]].is_typewriter &&
+        u_isULowercase(static_cast<UChar32>(lines_[paragraph.lines[i]].text[0])))
+      return true;
+  return false;
+}
+
+/// Among the words inside of lines: names have many, and German.
+double ParagraphFinder::share_of_capitals(const Paragraph& paragraph) const {
+  double words = 2, capitals = 1;
+  for (const size_t line : paragraph.lines) {
+    const std::u32string& text = lines_[line].text;
+    for (size_t i = 1; i < text.size(); ++i) {
+      if (text[i - 1] != U' ' || !is_letter(text[i])) continue;
+      ++words;
+      capitals += u_isUUppercase(static_cast<UChar32>(text[i])) != 0;
+    }
+  }
+  return capitals / words;
+}
+
+/// Verses and lists of short items: lines end in the middle of a sentence, although the next word
+/// would have fitted easily. Or each begins with a capital letter.
+bool ParagraphFinder::has_lines_of_its_own(const Paragraph& paragraph) const {
+  const size_t count = paragraph.lines.size();
+  if (count < 3 || paragraph.alignment != Alignment::Left) return false;
+  std::vector<double> ends;
+  for (const size_t i : paragraph.lines) ends.push_back(lines_[i].right);
+  // One line may reach over the edge.
+  const size_t over = count > 3 ? 1 : 0;
+  std::ranges::nth_element(ends, ends.begin() + static_cast<long>(over), std::greater());
+  const double edge = ends[over];
+  constexpr std::u32string_view stops = U".:;!?", open = U"-\u00ad/";
+  constexpr double clearly = 1.2;
+  constexpr double word_gap = 0.3;
+  size_t full = 0, capitals = 0, sentences = 0, goes_on = 0;
+  std::vector<double> loose;
+  for (size_t i = 1; i < count; ++i) {
+    const Line &above = lines_[paragraph.lines[i - 1]], &line = lines_[paragraph.lines[i]];
+    if (open.find(above.text.back()) != open.npos) return false;
+    const bool ends_sentence = stops.find(above.text.back()) != stops.npos;
+    sentences += ends_sentence;
+    capitals += u_isUUppercase(static_cast<UChar32>(line.text[0])) != 0;
+    const double room = (edge - above.right - width_of_first_word(line)) / line.size;
+    full += room < word_gap;
+    if (ends_sentence || room <= clearly) continue;
+    loose.push_back(above.right);
+    goes_on += u_isULowercase(static_cast<UChar32>(line.text[0])) != 0;
+  }
+  // Those beside a picture end at another edge.
+  if (loose.size() > 1 && loose.size() + (goes_on == loose.size() ? 1 : 0) > full &&
+      2 * common_edge(loose, 0.12 * lines_[paragraph.lines[0]].size).second <= loose.size() + 1)
+    return true;
+  const size_t breaks = count - 1;
+  constexpr double by_accident = 0.02;
+  return capitals == breaks && sentences * 3 <= breaks * 2 && !paragraph.has_edge &&
+         std::pow(share_of_capitals(paragraph), breaks) < by_accident;
+}
+
+/// Each line has a word or two in front of it, all at one place: "sort (a)   order elements".
+bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
+  constexpr size_t fewest = 3;
+  constexpr double longest = 15, shorter = 0.8, exact = 0.1;
+  if (paragraph.lines.size() < 2) return false;
+  // Of two, the first has to be a formula, or their labels are names in a font of their own.
+  const bool is_pair = paragraph.lines.size() < fewest && !is_formula(paragraph.lines[0]);
+  if (is_pair && !u_isUUppercase(static_cast<UChar32>(lines_[paragraph.lines[1]].text[0])))
+    return false;
+  std::vector<double> widths;
+  double left = 0;
+  for (const size_t i : paragraph.lines) {
+    const Line& line = lines_[i];
+    const Line* label = text_before(line);
+    // Lines of prose may be numbered.
+    if (!label || label->right - label->left > longest * line.size ||
+        std::ranges::none_of(label->text, is_letter) ||
+        (is_pair && (label->text.find(U' ') != label->text.npos ||
+                     font_of(label->glyphs[0]) == entries_[i].font)) ||
+        (!widths.empty() && std::abs(label->left - left) > exact * line.size))
+      return false;
+    left = label->left;
+    widths.push_back(label->right - label->left);
+  }
+  const double widest = std::ranges::max(widths);
+  return 2 * std::ranges::count_if(widths, [&](double it) { return it < shorter * widest; }) >=
+         static_cast<long>(widths.size());
+}
+
+/// Commands do.
+bool ParagraphFinder::has_one_line_twice(const Paragraph& paragraph) const {
+  std::set<std::u32string_view> texts;
+  return std::ranges::any_of(paragraph.lines, [&](size_t i) {
+    return entries_[i].has_one_width && !texts.insert(lines_[i].text).second;
+  });
+}
+
+/// Each line is a sentence, or several. None is if all but the last were filled to one edge.
+bool ParagraphFinder::are_sentences(const Paragraph& paragraph) const {
+  constexpr std::u32string_view stops = U".!?";
+  constexpr double exact = 0.01;
+  const Line& first = lines_[paragraph.lines[0]];
+  if (std::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1, [&](size_t i) {
+        return !entries_[i].has_one_width &&
+               std::abs(lines_[i].right - first.right) < exact * first.size;
+      }))
+    return false;
+  for (size_t i = 1; i < paragraph.lines.size(); ++i)
+    if (const auto next = static_cast<UChar32>(lines_[paragraph.lines[i]].text.front());
+        stops.find(lines_[paragraph.lines[i - 1]].text.back()) == stops.npos ||
+        (!u_isUUppercase(next) && !u_isdigit(next)))
+      return false;
+  return paragraph.lines.size() > 2;
+}
+
+/// "##  what a program said"
+bool ParagraphFinder::has_prompt(const Line& line) const {
+  return std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
+    const std::u32string& text = lines_[i].text;
+    return lines_[i].right < line.left && (text == U"##" || text == U">" || text == U"+");
+  });
+}
+
+/// Program code, verses, addresses: nearly every line ends where its writer wanted it. In a
+/// column of names or headings, every line has a few words and begins anew.
+bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
+  const size_t count = paragraph.lines.size();
+  const auto wrapped = std::ranges::count(paragraph.ends_early, false);
+  if (count < 2) return false;
+  const auto is_typewriter = [&](size_t i) { return entries_[i].is_typewriter; };
+  const bool are_cells = paragraph.alignment == Alignment::Right &&
+                         std::ranges::all_of(paragraph.lines, is_typewriter);
+  const bool is_output = std::ranges::all_of(paragraph.lines, [&](size_t i) {
+    return entries_[i].is_typewriter && has_prompt(lines_[i]);
+  });
+  // XML, whatever its font is.
+  const auto are_tags = [&](size_t i) {
+    return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
+  };
+  const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
+  if (are_cells || are_sentences(paragraph) || has_one_line_twice(paragraph) || is_output ||
+      2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
+      are_explanations(paragraph) || is_address(paragraph))
+    return true;
+  // The longest line is always a full one, unless the column is known to be wider.
+  const long longest = paragraph.has_edge ? 0 : 1;
+  if (count > 2 && wrapped <= longest + static_cast<long>(count) / 8 &&
+      paragraph.alignment == Alignment::Left)
+    return !is_prose(paragraph);
+  double words = 0;
+  size_t rows = 0, flowing = 0, listed = 0;
+  for (size_t i = 0; i < count; ++i) {
+    const Line& line = lines_[paragraph.lines[i]];
+    words += length_in_words(line.text);
+    if (i == 0) continue;
+    const Line& above = lines_[paragraph.lines[i - 1]];
+    constexpr std::u32string_view open = U"-\u00ad,";
+    flowing += !entries_[paragraph.lines[i]].is_typewriter &&
+               (u_isULowercase(static_cast<UChar32>(line.text[0])) ||
+                open.find(above.text.back()) != open.npos);
+    rows += cells_[paragraph.lines[i]] && is_next_row(above, line);
+    listed += above.text.back() == U',' || above.text.back() == U';';
+  }
+  if (rows + 1 == count && flowing * 4 < count) return true;
+  if (count > 3 && listed * 4 >= 3 * (count - 1) && !paragraph.has_edge &&
+      !has_divided_word(paragraph))
+    return true;
+  // Names below each other, in small letters as well.
+  constexpr size_t a_few = 3;
+  if (count >= a_few && words == static_cast<double>(count) && !has_divided_word(paragraph))
+    return true;
+  if (flowing > 0) return false;
+  return 2 * words <= 5 * static_cast<double>(count);
+}
+
+/// A sign by itself stands in front, whatever its font says that it is.
+bool ParagraphFinder::has_sign_before(const Line& line) const {
+  constexpr double farthest = 3.5;
+  return std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
+    const Line& sign = lines_[i];
+    if (!same_frame(sign, line) || sign.text.size() != 1) return false;
+    const auto character = static_cast<UChar32>(sign.text[0]);
+    return (!u_isalnum(character) || u_charType(character) == U_MODIFIER_LETTER) &&
+           sign.right < line.left && sign.right > line.left - farthest * line.size;
+  });
+}
+
+/// A list inside of an item: its bullet stands at a place of its own, or never in a sentence.
+bool ParagraphFinder::begins_inner_item(const Line& above, const Line& line) const {
+  constexpr double apart = 0.3;
+  const size_t blank = above.text.find(U' ');
+  const double text =
+      blank == above.text.npos ? above.left : left_of(page_, above, above.sources[blank + 1]);
+  constexpr std::u32string_view inner = U"◦○▪▫■□";
+  return inner.contains(line.text[0]) ||
+         (is_bullet(line.text[0]) && std::abs(line.left - above.left) > apart * line.size &&
+          std::abs(line.left - text) > apart * line.size);
+}
+
+/// References hang out, each with the same indent below its first line. Where new paragraphs are
+/// indented, the lines above them are short.
+std::vector<size_t> ParagraphFinder::hanging_entries(const std::vector<size_t>& lines,
+                                                     const std::vector<double>& lefts) const {
+  constexpr double exact = 0.1, least = 0.7, most = 4, full = 1.5;
+  const double size = lines_[lines[0]].size, column = lefts[0];
+  double indent = 0, edge = -INFINITY;
+  for (const size_t line : lines) edge = std::max(edge, lines_[line].right);
+  std::vector<size_t> entries;
+  size_t below = 0;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const double in = lefts[i] - column;
+    if (std::abs(in) < exact * size) {
+      entries.push_back(i);
+      continue;
+    }
+    if (indent == 0) indent = in;
+    const bool follows_first = entries.back() + 1 == i;
+    if (in < least * size || in > most * size || std::abs(in - indent) > exact * size ||
+        (follows_first && lines_[lines[i - 1]].right < edge - full * size))
+      return {};
+    ++below;
+  }
+  return below > 1 ? entries : std::vector<size_t>();
+}
+
+/// The lines of a chain that begin a new paragraph: with a marker as others have it, with an
+/// indent, or hanging out.
+std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines) const {
+  std::vector<size_t> starts{0}, items;
+  for (size_t i = 0; i < lines.size(); ++i)
+    if ((i == 0 || !begins_with_initial(lines_[lines[i]], lines_[lines[i - 1]])) &&
+        (has_marker(lines_[lines[i]]) || has_sign_before(lines_[lines[i]]) ||
+         has_picture_before(lines_[lines[i]])) &&
+        (items.empty() ||
+         std::abs(lines_[lines[i]].left - lines_[lines[items[0]]].left) <=
+             0.5 * lines_[lines[i]].size ||
+         begins_inner_item(lines_[lines[i - 1]], lines_[lines[i]])))
+      items.push_back(i);
+  if (items.size() > 1) {
+    if (items[0] == 0) items.erase(items.begin());
+    starts.insert(starts.end(), items.begin(), items.end());
+    return starts;
+  }
+  std::vector<double> lefts;
+  for (size_t line : lines) lefts.push_back(lines_[line].left);
+  double size = lines_[lines[0]].size;
+  auto [left, same] = common_edge(lefts, 0.2 * size);
+  bool is_column = same * 5 >= lines.size() * 3;
+  if (!is_column) {
+    // Two paragraphs of a few lines each, indented alike.
+    const double column = std::ranges::min(lefts);
+    const auto begin_at = [&](double edge) {
+      return static_cast<size_t>(std::ranges::count_if(
+          lefts, [&](double other) { return std::abs(other - edge) < 0.1 * size; }));
+    };
+    is_column = begin_at(column) > 1 && lefts[0] > column + 0.7 * size &&
+                begin_at(column) + begin_at(lefts[0]) == lines.size();
+    left = column;
+  }
+  if (const auto entries = hanging_entries(lines, lefts); entries.size() > 1) return entries;
+  // What a function does, below its arguments, which have an indent of their own.
+  if (lines.size() > 3 && !is_column && lefts[2] > lefts[0] + 0.7 * size &&
+      lefts[1] > lefts[2] + 0.7 * size && std::abs(lefts[3] - lefts[0]) < 0.1 * size)
+    return {0, 2};
+  if (lines.size() < 3 || !is_column) return starts;
+  for (size_t i = 1; i < lines.size(); ++i)
+    if (std::abs(lefts[i] - left) > 0.7 * size &&
+        (i + 1 == lines.size() || std::abs(lefts[i + 1] - left) <= 0.2 * size))
+      starts.push_back(i);
+  return starts;
+}
+
+}  // namespace pdf_editor::text_edit

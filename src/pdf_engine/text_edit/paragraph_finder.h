@@ -1,0 +1,192 @@
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "pdf_engine/text_edit/paragraphs.h"
+
+namespace pdf_editor::text_edit {
+
+/// Decides which lines of a page are one text, where that ends and how it is aligned, by everything
+/// that stands around them.
+class ParagraphFinder {
+ public:
+  ParagraphFinder(const PageText& page, const std::vector<Line>& lines)
+      : page_(page), lines_(lines) {
+    find_bullets();
+  }
+
+  std::vector<Paragraph> run();
+
+ private:
+  struct Link {
+    size_t line = nothing;
+    double gap = 0;
+    explicit operator bool() const { return line != nothing; }
+  };
+
+  struct Entry {
+    const ShownFont* font = nullptr;  // of most letters
+    std::map<double, size_t> sizes;   // how many letters have each
+    std::set<const ShownFont*> fonts;
+    std::string family;
+    bool bold = false;
+    bool is_typewriter = false;
+    bool has_one_width = false;  // all letters of it
+    bool is_code = false;
+    bool is_spread = false;  // the letters of each word, as far as it needs
+    Link previous, next;
+  };
+
+  /// How many lines around share a place with one, the next ones before all others.
+  struct Votes {
+    int next = 0, others = 0;
+    void add(const Line& line, const Line& other) {
+      const double distance = std::abs(other.base - line.base) / line.size;
+      constexpr double directly = 2.6, around = 12;
+      if (distance <= directly)
+        next += 6;
+      else
+        others = std::min(others + (distance <= around ? 2 : 1), 5);
+    }
+    int sum() const { return next + others; }
+  };
+
+  // What lines say, and what stands around them: paragraphs.cpp
+  Entry describe(const Line& line) const;
+  void find_spread_lines();
+  std::vector<double> distances_of_letters(const Line& line) const;
+  bool has_equal_letters(const Line& line) const;
+  bool has_one_width(const Line& line) const;
+  static double overlap(const Line& a, const Line& b);
+  static bool same_frame(const Line& a, const Line& b);
+  std::span<const size_t> near(double low, double high, double reach) const;
+  double usual_leading(const std::vector<const Paragraph*>& paragraphs, const Line& line) const;
+  bool begins_sentence_apart(size_t above, size_t number) const;
+  bool leaves_item(size_t first, size_t number) const;
+  const ShownFont* font_of(size_t glyph) const;
+  bool begins_entry(size_t above, size_t below) const;
+  std::pair<double, double> cell_around(const Line& upper, const Line& lower) const;
+  bool hangs_behind_marker(const Line& upper, const Line& lower) const;
+  bool has_divided_word(const Paragraph& paragraph) const;
+  double width_of_first_word(const Line& line) const;
+  const Line* text_before(const Line& line) const;
+  bool is_address(const Paragraph& paragraph) const;
+  static std::pair<double, size_t> common_edge(const std::vector<double>& edges, double tolerance);
+  void find_bullets();
+  bool has_picture_before(const Line& line) const;
+  bool stands_outside(const pdf::Rect& picture, const Line& line) const;
+  bool begins_column(const Line& line, const std::vector<size_t>& own = {}) const;
+  double word_gap_of(const Line& line, size_t fewest = 3, bool with_digits = false) const;
+  std::vector<double> word_gaps(const Line& line, bool with_digits = false) const;
+  static bool is_address(std::u32string_view text);
+  bool is_middle_of_shape(const Line& line, bool is_round = false) const;
+  std::pair<double, double> cell_of(const Line& line) const;
+
+  // Which lines belong together: line_chains.cpp
+  bool is_in_column(const Line& line) const;
+  bool is_cell(const Line& line) const;
+  void link();
+  static bool is_raised_figure(const Line& line, const Line& other);
+  bool is_footnote(const Line& line) const;
+  static bool flows_on(const Line& upper, const Line& lower);
+  bool have_one_size(size_t a, size_t b) const;
+  static bool is_fraction(const Line& upper, const Line& lower, const pdf::Rect& rule);
+  bool is_formula(size_t number) const;
+  bool is_number_of_heading(const Line& line) const;
+  bool begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const;
+  bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const;
+  bool is_in_index(const Line& line) const;
+  bool is_entry(const Line& line) const;
+  long figures_beside(const Line& line) const;
+  bool is_next_row(const Line& upper, const Line& lower) const;
+  bool are_rows(const Line& upper, const Line& lower) const;
+  bool wraps_in_cell(const Line& upper, const Line& lower) const;
+  static bool shares_edge(const Line& upper, const Line& lower);
+  bool hangs_below(const Line& upper, const Line& lower) const;
+  static bool are_related(const Entry& a, const Entry& b);
+  bool begins_heading(const Line& upper, const Line& lower, const Entry& a, const Entry& b) const;
+  bool continues(size_t a, size_t b, double gap) const;
+  bool breaks_sentence(size_t above, size_t below, double gap) const;
+  void add_chain(size_t start, std::vector<bool>& taken, std::vector<Paragraph>& paragraphs) const;
+  bool is_prose(const Paragraph& paragraph) const;
+  double share_of_capitals(const Paragraph& paragraph) const;
+  bool has_lines_of_its_own(const Paragraph& paragraph) const;
+  bool are_explanations(const Paragraph& paragraph) const;
+  bool has_one_line_twice(const Paragraph& paragraph) const;
+  bool are_sentences(const Paragraph& paragraph) const;
+  bool has_prompt(const Line& line) const;
+  bool is_list(const Paragraph& paragraph) const;
+  bool has_sign_before(const Line& line) const;
+  bool begins_inner_item(const Line& above, const Line& line) const;
+  std::vector<size_t> hanging_entries(const std::vector<size_t>& lines,
+                                      const std::vector<double>& lefts) const;
+  std::vector<size_t> starts_in(const std::vector<size_t>& lines) const;
+
+  // Where the lines of a text end: text_edges.cpp
+  double cell_right(const Line& upper, const Line& lower) const;
+  bool has_circle_before(const Line& line) const;
+  Alignment alignment_of(const Paragraph& paragraph, double size) const;
+  void measure(Paragraph& paragraph) const;
+  size_t only_break(const Paragraph& paragraph) const;
+  bool follows_label(const Line& label) const;
+  std::set<size_t> numbered_lines(const Paragraph& paragraph) const;
+  std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
+  bool runs_over(const Paragraph& paragraph, double edge) const;
+  bool ends_there_by_accident(const Paragraph& paragraph) const;
+  long others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const;
+  bool is_stretched(const Paragraph& paragraph, double clearly = 0.025) const;
+  bool has_even_gaps(const Paragraph& paragraph) const;
+  bool has_stretched_letters(size_t number) const;
+  bool has_stretched_letters(const Paragraph& paragraph) const;
+  double width_of_letters(size_t number) const;
+  bool is_ragged_pair(const Paragraph& paragraph) const;
+  bool has_usual_gaps(const Paragraph& paragraph, double edge) const;
+  double blank_in(const Line& line) const;
+  bool others_are_ragged(const Paragraph& pair, const std::vector<Paragraph>& all) const;
+  bool ends_exactly(const Paragraph& paragraph) const;
+  bool have_different_gaps(const Paragraph& paragraph) const;
+  double natural_gap(size_t last) const;
+  bool has_usual_gap(size_t last) const;
+  bool is_inside_column(const Line& line, double right) const;
+  bool begins_anew(const Line& line, const Line& next, const Paragraph& paragraph) const;
+  bool begins_code(const Paragraph& paragraph, size_t i) const;
+  static bool is_imprint(std::u32string_view text);
+  bool is_code_line(const Line& line, const Line& next, const Paragraph& paragraph) const;
+  bool has_room_in_column(const Line& line, double room) const;
+  bool ends_justified(const Line& line, const Line& next, const Paragraph& paragraph) const;
+  static bool begins_sentence(std::u32string_view text);
+  bool hangs_out(const Line& line, const Line& next) const;
+  bool is_name_below(const Line& line, const Line& next) const;
+  bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
+
+  // Lines by themselves: single_lines.cpp
+  bool stands_behind_number(const Line& line) const;
+  bool is_indented_code(const Line& line) const;
+  bool is_indented(const Line& line) const;
+  bool is_indented_from_column(const Line& line) const;
+  double blank_behind(const Line& line) const;
+  void align_single(Paragraph& paragraph) const;
+  bool begins_page(const Line& line) const;
+  bool is_item(const Line& line) const;
+  bool is_at_mark(const Line& line) const;
+  bool is_in_even_row(const Line& line) const;
+  bool is_name_on_axis(const Line& line) const;
+  bool is_before_mark(const Line& line) const;
+  static bool ends_cell(const Line& line, double left, double right);
+  static bool is_middle_of_frame(const Line& line, double left, double right);
+  bool is_alone_in_round_shape(const Line& line) const;
+  Alignment alignment_at_rule(const Line& line) const;
+  bool is_at_right_margin(const Line& line, const pdf::Rect& area, double tolerance) const;
+  bool ends_header(const Line& line) const;
+
+  static constexpr double least_spread = 0.03;
+  const PageText& page_;
+  const std::vector<Line>& lines_;
+  std::vector<Entry> entries_;
+  std::vector<bool> cells_;
+  std::vector<size_t> by_base_;
+  std::vector<pdf::Rect> bullets_;  // what may be some
+};
+
+}  // namespace pdf_editor::text_edit

@@ -1,0 +1,428 @@
+#include "pdf_engine/text_edit/paragraph_finder.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace pdf_editor::text_edit {
+
+/// "2  Section"
+bool ParagraphFinder::stands_behind_number(const Line& line) const {
+  constexpr double widest = 2;
+  return !is_figure(line) &&
+         std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           return same_frame(line, other) && is_figure(other) && other.size == line.size &&
+                  other.right < line.left && other.right > line.left - widest * line.size;
+         });
+}
+
+/// Program code is indented by whole letters, so that other edges often meet by accident.
+bool ParagraphFinder::is_indented_code(const Line& line) const {
+  constexpr double around = 6;
+  const auto number = static_cast<size_t>(&line - lines_.data());
+  if (!entries_[number].is_typewriter || cells_[number]) return false;
+  const double letter = page_.glyphs[line.glyphs[0]].width;
+  return std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
+    const Line& other = lines_[i];
+    const double indent = std::abs(line.left - other.left) / letter;
+    return entries_[i].is_typewriter && same_frame(line, other) && overlap(line, other) > 0 &&
+           std::abs(line.size - other.size) < 0.01 * line.size &&
+           std::abs(line.right - other.right) > 0.5 * letter &&
+           std::abs(indent - std::round(indent)) < 0.02;
+  });
+}
+
+/// The next line begins further left, and is no text at the right itself.
+bool ParagraphFinder::is_indented(const Line& line) const {
+  constexpr double directly = 1.4, least = 0.7, most = 3;
+  return std::ranges::any_of(near(line.base - directly * line.size, line.base, 0), [&](size_t i) {
+    const Line& next = lines_[i];
+    const double indent = (line.left - next.left) / line.size;
+    return next.base < line.base - 0.8 * line.size && same_frame(line, next) && indent > least &&
+           indent < most && std::abs(next.size - line.size) < 0.01 * line.size &&
+           line.right - line.left > 15 * line.size &&
+           (next.right < line.right - line.size || begins_column(next));
+  });
+}
+
+/// Long lines around begin a little further left, all at one place.
+bool ParagraphFinder::is_indented_from_column(const Line& line) const {
+  constexpr double around = 40, long_line = 15, least = 0.7, most = 3;
+  constexpr size_t several = 3;
+  if (line.right - line.left < long_line * line.size) return false;
+  std::vector<double> lefts;
+  for (const size_t i : near(line.base, line.base, around * line.size)) {
+    const Line& other = lines_[i];
+    const double indent = (line.left - other.left) / line.size;
+    const double off_centre = other.left + other.right - line.left - line.right;
+    if (same_frame(line, other) && indent > least && indent < most &&
+        other.right - other.left > long_line * line.size && std::abs(off_centre) > 0.2 * line.size)
+      lefts.push_back(other.left);
+  }
+  return common_edge(lefts, 0.05 * line.size).second >= several;
+}
+
+double ParagraphFinder::blank_behind(const Line& line) const {
+  const size_t last = line.glyphs.back();
+  // The mark of a footnote hangs out of a title.
+  if (line.y(page_.glyphs[last].origin) > line.base + 0.2 * line.size)
+    return -page_.glyphs[last].width;
+  return last + 1 < page_.glyphs.size() && page_.glyphs[last + 1].is_blank() &&
+                 page_.glyphs[last + 1].shown == page_.glyphs[last].shown
+             ? page_.glyphs[last + 1].width
+             : 0;
+}
+
+/// A line by itself goes by the edges that it shares with others. Equal places are no accident
+/// where they are exact; lines of the same length say nothing.
+void ParagraphFinder::align_single(Paragraph& paragraph) const {
+  const Line& line = lines_[paragraph.lines[0]];
+  if (is_alone_in_round_shape(line)) {
+    paragraph.alignment = Alignment::Center;
+    return;
+  }
+  if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
+      find_aligned_sign(page_, lines_, line) != nothing)
+    return;
+  const bool is_number = is_figure(line);
+  if ((is_at_mark(line) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
+    paragraph.alignment = Alignment::Center;
+    return;
+  }
+  if (is_number && is_before_mark(line)) {
+    paragraph.alignment = Alignment::Right;
+    return;
+  }
+  const double exact = std::clamp(0.05 * line.size, 0.3, 0.7), apart = 0.2 * line.size;
+  constexpr double farthest = 80;
+  const double centre = (line.left + line.right) / 2;
+  const bool is_typewriter = entries_[paragraph.lines[0]].is_typewriter;
+  const bool is_code = entries_[paragraph.lines[0]].is_code;
+  // Some programs count a blank at the end.
+  const double blank = blank_behind(line);
+  double gap = word_gap_of(line, 1);
+  if (gap == 0) gap = word_gap_of(line, 1, true);
+  const auto is_at_centre = [&](double middle, double tolerance) {
+    return std::abs(middle - centre) <= tolerance ||
+           (gap > 0 && std::abs(middle - centre - gap / 2) <= 0.01 * line.size) ||
+           (blank != 0 && std::abs(middle - centre - blank / 2) <= tolerance);
+  };
+  Votes lefts, rights, centres;
+  bool begins_block = false, begins_address = false;
+  size_t figures_end = 0, figures_differ = 0;
+  // Another number is as long as this one.
+  bool has_twin = false;
+  double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
+  constexpr double shortest_full = 20;
+  bool is_full = false;
+  for (size_t i : near(line.base, line.base, farthest * line.size)) {
+    const Line& other = lines_[i];
+    if (&other == &line || !same_frame(line, other)) continue;
+    const double left = std::abs(other.left - line.left),
+                 right = std::abs(other.right - line.right);
+    // Large letters stand a little further in.
+    const double in = 0.08 * std::abs(line.size - other.size);
+    if (left <= exact + in && right > apart) lefts.add(line, other);
+    // Bold letters of a block may begin a little further left.
+    const bool is_next = std::abs(other.base - line.base) < 2 * line.size;
+    begins_block |= left < 0.1 * line.size && is_next;
+    begins_address |= left < 0.1 * line.size && is_next && right > apart && right > 2 * left;
+    if (overlap(line, other) <= 0) continue;
+    // Both lines fill the column.
+    is_full |= left <= exact && right <= exact && line.text != other.text &&
+               line.right - line.left > shortest_full * line.size;
+    // A large name farther away ends there by accident.
+    constexpr double alike = 0.15, close = 3;
+    const bool is_akin = std::abs(other.size / line.size - 1) < alike ||
+                         std::abs(other.base - line.base) < close * line.size;
+    // Or they differ a little at the left, and not at all at the right.
+    const bool is_exact = left > 0.08 * line.size && right < 0.005 * line.size;
+    // Program code ends anywhere.
+    const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
+                            !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
+    if (ends_there && entries_[i].is_typewriter == is_typewriter) rights.add(line, other);
+    // Numbers below each other tell more than the head of their column.
+    if (is_number && is_figure(other) && left > apart)
+      ++(right <= exact ? figures_end : figures_differ);
+    has_twin |= left <= exact && right <= exact && is_figure(other);
+    // Bullets of inner items stand anywhere.
+    constexpr double small = 0.8;
+    const bool is_sign = other.glyphs.size() == 1 && other.size < small * line.size &&
+                         !u_isalnum(static_cast<UChar32>(other.text[0]));
+    if (is_at_centre((other.left + other.right) / 2, exact) && left > apart && !is_sign &&
+        !is_item(other) && !has_picture_before(other))
+      centres.add(line, other);
+    column_left = std::min(column_left, other.left);
+    column_right = std::max(column_right, other.right);
+  }
+  // In the middle of the page, of its column or of its cell.
+  Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
+  const auto [cell_left, cell_right] = cell_of(line);
+  auto is_middle = [&](double left, double right, double tolerance) {
+    return is_at_centre((left + right) / 2, tolerance) && line.left - left > apart;
+  };
+  // What stands beside program code is there by accident.
+  const bool is_remark = is_typewriter && cells_[paragraph.lines[0]];
+  const bool is_centred = (!is_remark && (is_middle(area.left, area.right, 2 * exact) ||
+                                          is_middle(column_left, column_right, exact))) ||
+                          is_middle(cell_left, cell_right, exact) ||
+                          is_middle_of_frame(line, cell_left, cell_right);
+  // A sentence with an indent, which stands in the middle of the page by accident.
+  constexpr std::u32string_view stops = U".:!?。．";
+  if (stops.contains(line.text.back()) && !is_middle(column_left, column_right, exact) &&
+      is_indented_from_column(line))
+    return;
+  // With nothing to compare, a long line goes from margin to margin.
+  constexpr double most_of_page = 0.7;
+  is_full |=
+      lefts.sum() + rights.sum() + centres.sum() == 0 &&
+      line.right - line.left > std::max(most_of_page * area.width(), shortest_full * line.size);
+  // Or by accident, where several begin at the same place.
+  constexpr int several_begin = 4;
+  if (is_centred) centres.next += lefts.sum() >= several_begin ? 3 : 6;
+  if (lefts.sum() + rights.sum() + centres.sum() == 0 && is_middle_of_shape(line)) {
+    paragraph.alignment = Alignment::Center;
+    return;
+  }
+  // One neighbour has the same centre by accident, where others begin at the column's edge, too.
+  const bool begins_column = line.left <= column_left + exact && centres.next <= 6;
+  constexpr int one_neighbour = 6;
+  const bool is_weak = !is_centred && std::max(rights.sum(), centres.sum()) <= one_neighbour;
+  const bool is_long = line.right - line.left > shortest_full * line.size;
+  // At the very left, as others, one line above or below ends at the same place by accident.
+  constexpr int a_few = 3;
+  const bool is_heading =
+      line.left <= column_left + exact && lefts.sum() >= a_few && rights.next <= one_neighbour;
+  // The title of a slide has the middle of one other line by accident.
+  const bool is_heading_of_all =
+      lines_.size() > 1 && std::ranges::none_of(lines_, [&](const Line& other) {
+        return &other != &line && (other.size > 0.9 * line.size || other.base > line.base);
+      });
+  if (is_full || (is_weak && lefts.sum() == 0 &&
+                  (begins_address ||
+                   ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
+    paragraph.alignment = Alignment::Left;
+  else if (figures_end > 2 * figures_differ && lefts.sum() == 0 && rights.next > 0)
+    paragraph.alignment = Alignment::Right;
+  else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long || is_heading) &&
+           (lefts.sum() >= centres.sum() || begins_column))
+    paragraph.alignment = Alignment::Left;
+  else if (is_weak && lefts.sum() == 0 && !begins_block && !is_code &&
+           (is_at_right_margin(line, area, exact) || ends_header(line)))
+    paragraph.alignment = Alignment::Right;
+  else if (is_weak && centres.sum() > rights.sum() &&
+           (is_typewriter || lefts.sum() >= several_begin || stands_behind_number(line)))
+    paragraph.alignment = Alignment::Left;
+  else if (is_weak && is_indented_from_column(line))
+    paragraph.alignment = Alignment::Left;
+  // Words of a program end below others by accident.
+  else if (rights.sum() > 0 && rights.sum() >= centres.sum() && is_typewriter && !is_figure(line) &&
+           rights.next <= one_neighbour)
+    paragraph.alignment = Alignment::Left;
+  else if (rights.sum() > 0 && rights.sum() >= centres.sum())
+    paragraph.alignment = Alignment::Right;
+  else if (centres.sum() > 1 && !is_full)
+    paragraph.alignment = Alignment::Center;
+  else if (lefts.sum() == 0)
+    paragraph.alignment =
+        (!begins_block && !is_code && is_at_right_margin(line, area, 0.6 * line.size)) ||
+                (has_twin && ends_cell(line, cell_left, cell_right))
+            ? Alignment::Right
+            : alignment_at_rule(line);
+}
+
+/// All other texts begin further right, and nothing stands behind it: a heading, although one of
+/// them may end where it does.
+bool ParagraphFinder::begins_page(const Line& line) const {
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
+  return area.right - line.right > 2 * (line.left - area.left) &&
+         std::ranges::none_of(lines_, [&](const Line& other) {
+           return &other != &line && same_frame(line, other) && !other.hidden &&
+                  (other.left < line.left ||
+                   (other.left > line.right && std::abs(other.base - line.base) < 0.5 * line.size));
+         });
+}
+
+/// Another one begins at the same place, or a line below where its words do. Or it has a sign
+/// that nothing else has.
+bool ParagraphFinder::is_item(const Line& line) const {
+  constexpr double around = 5;
+  constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
+  return has_marker(line) &&
+         (bullets.find(line.text[0]) != bullets.npos ||
+          std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
+            const Line& other = lines_[i];
+            return &other != &line && same_frame(line, other) &&
+                   ((has_marker(other) && std::abs(other.left - line.left) < 0.05 * line.size) ||
+                    (other.base < line.base && hangs_behind_marker(line, other)));
+          }));
+}
+
+/// A short upright line above or below the middle of a number: it belongs to an axis.
+bool ParagraphFinder::is_at_mark(const Line& line) const {
+  constexpr double longest = 1.2, farthest = 1.2, exact = 0.1;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const double centre = (line.left + line.right) / 2, top = line.base + 0.7 * line.size;
+  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule) return false;
+    const pdf::Rect mark = content::bounds(turn, obstacle.box);
+    const double above = mark.bottom - top, below = line.base - mark.top;
+    return mark.height() > mark.width() && mark.height() < longest * line.size &&
+           std::abs((mark.left + mark.right) / 2 - centre) < exact * line.size &&
+           std::max(above, below) > 0 && std::max(above, below) < farthest * line.size;
+  });
+}
+
+/// Names below the bars of a chart: their middles are equally far apart, their edges are not.
+bool ParagraphFinder::is_in_even_row(const Line& line) const {
+  constexpr double exact = 0.1, clearly = 0.25;
+  constexpr size_t several = 4;
+  std::vector<const Line*> row;
+  for (const size_t i : near(line.base, line.base, 0.05 * line.size))
+    if (same_frame(line, lines_[i]) && std::abs(lines_[i].size / line.size - 1) < exact)
+      row.push_back(&lines_[i]);
+  if (row.size() < several) return false;
+  std::ranges::sort(row, {}, &Line::left);
+  const auto steps = [&](auto place) {
+    double least = INFINITY, most = 0;
+    for (size_t i = 1; i < row.size(); ++i) {
+      const double step = place(*row[i]) - place(*row[i - 1]);
+      least = std::min(least, step), most = std::max(most, step);
+    }
+    return most - least;
+  };
+  return steps([](const Line& it) { return (it.left + it.right) / 2; }) < exact * line.size &&
+         steps([](const Line& it) { return it.left; }) > clearly * line.size &&
+         steps([](const Line& it) { return it.right; }) > clearly * line.size;
+}
+
+/// Words have such a mark by accident, several beside each other don't.
+bool ParagraphFinder::is_name_on_axis(const Line& line) const {
+  return std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
+    const Line& other = lines_[i];
+    return &other != &line && same_frame(line, other) && overlap(line, other) <= 0 &&
+           is_at_mark(other);
+  });
+}
+
+/// The same of an upright axis, whose marks lie at the height of its numbers.
+bool ParagraphFinder::is_before_mark(const Line& line) const {
+  constexpr double longest = 1.2, farthest = 1.2, exact = 0.15;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const double middle = line.base + 0.35 * line.size;
+  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule) return false;
+    const pdf::Rect mark = content::bounds(turn, obstacle.box);
+    return mark.width() > mark.height() && mark.width() < longest * line.size &&
+           std::abs((mark.bottom + mark.top) / 2 - middle) < exact * line.size &&
+           mark.left > line.right && mark.left < line.right + farthest * line.size;
+  });
+}
+
+/// As prices do.
+bool ParagraphFinder::ends_cell(const Line& line, double left, double right) {
+  const double before = line.left - left, after = right - line.right;
+  return std::ranges::none_of(line.text, is_letter) && std::isfinite(before + after) &&
+         after < 0.6 * line.size && before > std::max(line.size, 4 * after);
+}
+
+/// Drawing programs measure letters in their own way.
+bool ParagraphFinder::is_middle_of_frame(const Line& line, double left, double right) {
+  constexpr double widest_margin = 1.5, slack = 0.45;
+  const double before = line.left - left, after = right - line.right;
+  return std::isfinite(before + after) && before > widest_margin * line.size &&
+         std::abs(before - after) < slack * line.size;
+}
+
+/// As in a circle, which no cell of a table is.
+bool ParagraphFinder::is_alone_in_round_shape(const Line& line) const {
+  constexpr double directly = 2;
+  return is_middle_of_shape(line, true) &&
+         std::ranges::none_of(near(line.base, line.base, directly * line.size), [&](size_t i) {
+           return &lines_[i] != &line && same_frame(line, lines_[i]) &&
+                  overlap(line, lines_[i]) > 0;
+         });
+}
+
+/// The rule above or below a text, such as that of a header or of a picture's frame, tells what
+/// it is to be in line with.
+Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
+  constexpr double farthest = 4.5, exact = 0.06, shortest = 5;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const double near = 2.5 * line.size;
+  double nearest = farthest * line.size;
+  Alignment found = Alignment::Left;
+  for (const Obstacle& obstacle : page_.obstacles) {
+    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
+    const pdf::Rect rule = content::bounds(turn, obstacle.box);
+    const double distance = std::abs((rule.bottom + rule.top) / 2 - line.base);
+    if (rule.width() < shortest * line.size || rule.height() > rule.width() ||
+        rule.right < line.left || rule.left > line.right || distance >= nearest)
+      continue;
+    nearest = distance;
+    const double before = line.left - rule.left, after = rule.right - line.right;
+    const bool is_in_middle = std::abs(before - after) < 2 * exact * line.size;
+    // The name of an axis stands below its numbers.
+    if (distance > near && !is_in_middle) continue;
+    found = std::abs(before) < line.size                                      ? Alignment::Left
+            : std::abs(after) < exact * line.size                             ? Alignment::Right
+            : is_in_middle || is_middle_of_frame(line, rule.left, rule.right) ? Alignment::Center
+                                                                              : Alignment::Left;
+  }
+  return found;
+}
+
+/// As far from the right edge of the page as other texts begin from the left one.
+bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area,
+                                         double tolerance) const {
+  if (line.left < (area.left + area.right) / 2) return false;
+  // The next lines go further.
+  constexpr double directly = 1.5, clearly = 0.2;
+  if (std::ranges::any_of(near(line.base, line.base, directly * line.size), [&](size_t i) {
+        return same_frame(line, lines_[i]) && overlap(line, lines_[i]) > 0 &&
+               lines_[i].right > line.right + clearly * line.size;
+      }))
+    return false;
+  double left = INFINITY, right = -INFINITY;
+  std::vector<double> ends;
+  for (const Line& other : lines_) {
+    if (!same_frame(line, other) || other.hidden) continue;
+    left = std::min(left, other.left), right = std::max(right, other.right);
+    if (&other != &line) ends.push_back(other.right);
+  }
+  if (std::abs(area.right - line.right - (left - area.left)) <= tolerance) return true;
+  // On a title page, all may begin anywhere and end at one place.
+  constexpr long several = 2;
+  const auto at_edge = std::ranges::count_if(
+      ends, [&](double end) { return std::abs(end - right) < 0.05 * line.size; });
+  return at_edge >= several && 2 * at_edge >= static_cast<long>(ends.size()) &&
+         right - line.right <= tolerance;
+}
+
+/// Two texts in one row: the first begins further left than all others, the second ends further
+/// right.
+bool ParagraphFinder::ends_header(const Line& line) const {
+  const Line* first = &line;
+  constexpr size_t a_few = 2;
+  size_t above = 0, below = 0;
+  for (const Line& other : lines_) {
+    if (!same_frame(line, other) || other.hidden) continue;
+    above += other.base > line.base + line.size, below += other.base < line.base - line.size;
+    // In the middle of a drawing.
+    if (above > a_few && below > a_few) return false;
+    if (other.right > line.right) return false;
+    if (other.left < first->left) first = &other;
+  }
+  // The number of the page, and the title of its chapter.
+  constexpr double far = 8;
+  const bool is_beside_number = first->text.find_first_not_of(U"0123456789") == line.text.npos;
+  // The names of drawings stand nearly side by side, too.
+  return std::abs(first->base - line.base) < 0.03 * line.size &&
+         line.left - first->right > (is_beside_number ? far * line.size : line.right - line.left);
+}
+
+}  // namespace pdf_editor::text_edit

@@ -1,0 +1,744 @@
+#include "pdf_engine/text_edit/paragraph_finder.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace pdf_editor::text_edit {
+
+/// Where the text of a cell ends, with the same margin at both sides.
+double ParagraphFinder::cell_right(const Line& upper, const Line& lower) const {
+  const auto [start, end] = cell_around(upper, lower);
+  return end - (upper.left - start);
+}
+
+/// A circle to tick, which is no field.
+bool ParagraphFinder::has_circle_before(const Line& line) const {
+  constexpr size_t most = 2000;  // else it is a map
+  constexpr long fewest = 4;
+  constexpr double widest = 2.2;
+  if (page_.drawings.size() > most) return false;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::count_if(page_.drawings, [&](const pdf::Rect& piece) {
+           const pdf::Rect box = content::bounds(turn, piece);
+           return box.left > line.left - widest * line.size && box.right < line.left &&
+                  box.bottom > line.base - 0.4 * line.size && box.top < line.base + 1.1 * line.size;
+         }) >= fewest;
+}
+
+Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size) const {
+  size_t count = paragraph.lines.size();
+  const auto is_code = [&](size_t line) { return entries_[line].is_code; };
+  const auto has_one_width = [&](size_t line) { return entries_[line].has_one_width; };
+  // Rows of equally many letters have any edge in common.
+  const auto is_as_long = [&](size_t line) {
+    return lines_[line].glyphs.size() == lines_[paragraph.lines[0]].glyphs.size();
+  };
+  if (((std::ranges::any_of(paragraph.lines, is_code) ||
+        std::ranges::all_of(paragraph.lines, is_as_long)) &&
+       std::ranges::all_of(paragraph.lines, has_one_width)) ||
+      has_marker(lines_[paragraph.lines[0]]) ||
+      hangs_behind_marker(lines_[paragraph.lines[0]], lines_[paragraph.lines[1]]))
+    return Alignment::Left;
+  auto agree = [&](auto edge) {
+    for (size_t i = 2; i < count; ++i)
+      if (std::abs(edge(lines_[paragraph.lines[i]]) - edge(lines_[paragraph.lines[1]])) >
+          0.25 * size)
+        return false;
+    return true;
+  };
+  auto first_agrees = [&](auto edge) {
+    return std::abs(edge(lines_[paragraph.lines[0]]) - edge(lines_[paragraph.lines[1]])) <=
+           0.25 * size;
+  };
+  auto left = [](const Line& line) { return line.left; };
+  auto right = [](const Line& line) { return line.right; };
+  auto centre = [](const Line& line) { return (line.left + line.right) / 2; };
+  const Line &first = lines_[paragraph.lines[0]], &second = lines_[paragraph.lines[1]];
+  // Two have one middle by accident, where the first begins as others do that go further.
+  const bool is_accident =
+      count == 2 && begins_column(first) && has_room_in_column(first, 2 * size);
+  if (agree(centre) && std::abs(centre(first) - centre(second)) < 0.02 * size &&
+      std::abs(first.left - second.left) > 0.1 * size && !is_accident)
+    return Alignment::Center;
+  // The first line may be indented.
+  if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
+  if (agree(centre) && first_agrees(centre) && !is_accident) return Alignment::Center;
+  // Full lines end at the same place, too, whichever of them are indented.
+  constexpr double long_line = 15, deepest = 3.5;
+  double leftmost = INFINITY, rightmost = -INFINITY;
+  for (const size_t i : paragraph.lines)
+    leftmost = std::min(leftmost, lines_[i].left), rightmost = std::max(rightmost, lines_[i].left);
+  // But the last one seldom does: two lines of a title stand at the right.
+  const bool is_title = count == 2 && second.left > first.left + 0.7 * size &&
+                        !begins_column(first, paragraph.lines) &&
+                        !begins_column(second, paragraph.lines);
+  if (agree(right) && first_agrees(right) && rightmost - leftmost < deepest * size &&
+      first.right - rightmost > long_line * size && !is_title)
+    return Alignment::Left;
+  if (agree(right) && first_agrees(right))
+    return begins_column(second, paragraph.lines) ? Alignment::Left : Alignment::Right;
+  return Alignment::Left;
+}
+
+void ParagraphFinder::measure(Paragraph& paragraph) const {
+  size_t count = paragraph.lines.size();
+  const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines[count - 1]];
+  double size = first.size;
+  paragraph.leading =
+      count > 1 ? (first.base - last.base) / static_cast<double>(count - 1) : 1.2 * size;
+  if (count > 1) paragraph.alignment = alignment_of(paragraph, size);
+  constexpr size_t longest_name = 4;
+  if (count > 1 && count <= longest_name && paragraph.alignment == Alignment::Left &&
+      std::ranges::all_of(paragraph.lines, [&](size_t i) { return is_middle_of_shape(lines_[i]); }))
+    paragraph.alignment = Alignment::Center;
+
+  // Its column is as wide as the lines around it that begin at the same edge.
+  double left = count > 1 ? lines_[paragraph.lines[1]].left : first.left;
+  std::vector<double> ends;
+  for (size_t i : paragraph.lines) ends.push_back(lines_[i].right);
+  const auto is_repeated = [&](const Line& other) {
+    return std::ranges::any_of(paragraph.lines, [&](size_t i) {
+      return &lines_[i] != &other && lines_[i].text == other.text;
+    });
+  };
+  for (size_t i : near(last.base, first.base, 30 * size))
+    if (const Line& other = lines_[i];
+        !is_repeated(other) && std::abs(other.left - left) < 0.5 * size &&
+        std::abs(other.size / size - 1) < 0.12 && same_frame(first, other) &&
+        (entries_[paragraph.lines[0]].is_typewriter || !entries_[i].is_typewriter))
+      ends.push_back(other.right);
+  const double longest = *std::max_element(ends.begin(), ends.begin() + static_cast<long>(count));
+  auto [edge, same] = common_edge(ends, 0.12 * size);
+  paragraph.right = std::ranges::max(ends);
+  // Where its own lines end says more than all the others around, if some agree.
+  const auto own = ends.begin() + static_cast<long>(count);
+  auto [own_edge, own_same] = common_edge({ends.begin(), own - 1}, 0.12 * size);
+  const auto agreeing = std::count_if(own, ends.end(), [&, at = own_edge](double other) {
+    return std::abs(other - at) <= 0.06 * size;
+  });
+  const bool is_shared =
+      (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5)) ||
+      (own_same + 1 == count && is_stretched(paragraph) &&
+       (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) > 0 ||
+        is_stretched(paragraph, has_usual_gap(paragraph.lines.back()) ? 0.04 : 0.08))) ||
+      ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) ||
+      (count == 2 && others_end_at(own_edge, paragraph, 0.004) > 1);
+  const bool is_sure = is_shared && !runs_over(paragraph, own_edge);
+  if (is_sure) edge = own_edge;
+  // Nobody divides a word where there is more room.
+  bool ends_before = false;
+  for (size_t i = 1; i < count && edge > longest + 0.5 * size; ++i)
+    ends_before |=
+        is_joinable_hyphen(lines_[paragraph.lines[i - 1]].text, lines_[paragraph.lines[i]].text);
+  if (ends_before) paragraph.right = longest, paragraph.has_edge = true;
+  constexpr double narrowest = 5;  // a column
+  // Signs at the end may hang out where letters are stretched.
+  const double exact = has_stretched_letters(paragraph) ? 0.3 : 0.12;
+  const bool is_usual = same * 3 >= ends.size() || (std::abs(longest - edge) <= exact * size &&
+                                                    !entries_[paragraph.lines[0]].is_typewriter);
+  if (!ends_before && (is_sure || (same >= 3 && is_usual && longest < edge + 3 * size)) &&
+      edge - left > narrowest * size && !ends_there_by_accident(paragraph)) {
+    // Most lines end at one edge, a few run over it.
+    paragraph.right = edge;
+    paragraph.has_edge = true;
+    // All but the last one. Among many, one may have been ended by hand.
+    size_t full = 0, exact = 0, short_ones = 0;
+    for (size_t i = 0; i < count; ++i) {
+      const double missing = edge - lines_[paragraph.lines[i]].right;
+      full += std::abs(missing) <= 0.25 * size;
+      exact += std::abs(missing) <= 0.02 * size;
+      short_ones += i + 1 < count && missing > 0.25 * size;
+    }
+    // Short lines by themselves often end where others do.
+    constexpr double shortest_full = 20;
+    // Three lines of one length are no accident, unless all letters are equally wide. Two are
+    // none if their words are differently far apart.
+    const size_t several = have_different_gaps(paragraph) ? 2 : 3;
+    const bool is_typewriter =
+        std::ranges::all_of(paragraph.lines, [&](size_t i) { return entries_[i].is_typewriter; });
+    const bool is_justified =
+        full > 0 &&
+        (short_ones * 8 <= count || (exact >= several && exact > short_ones && !is_typewriter));
+    if (paragraph.alignment == Alignment::Left && is_justified &&
+        !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size))
+      paragraph.alignment = Alignment::Justify;
+  }
+  // A long word may have run off the page.
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  if (const double edge_of_page = content::bounds(turn, page_.area).right;
+      paragraph.right > edge_of_page) {
+    double column = -INFINITY;
+    for (const size_t i : near(last.base, first.base, 30 * size))
+      if (const Line& other = lines_[i]; same_frame(first, other) && overlap(first, other) > 0 &&
+                                         other.right < edge_of_page && !other.hidden)
+        column = std::max(column, other.right);
+    if (column > left) paragraph.right = column;
+  }
+  if (count > 1 && cells_[paragraph.lines[0]])
+    paragraph.right = std::max(paragraph.right, cell_right(first, last));
+  for (size_t i : paragraph.lines)
+    paragraph.width = std::max(paragraph.width, lines_[i].right - lines_[i].left);
+  std::set<size_t> numbered = numbered_lines(paragraph);
+  if (numbered.empty()) numbered = labelled_lines(paragraph);
+  for (size_t i = 0; i < count; ++i)
+    paragraph.ends_early.push_back(
+        i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
+        ends_early(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], paragraph));
+  if (const size_t i = only_break(paragraph); i != nothing) paragraph.ends_early[i] = false;
+  // Where half of the lines in the middle were ended by hand, the longest one was, too.
+  if (paragraph.alignment == Alignment::Center && count > 2 &&
+      2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
+    paragraph.ends_early.assign(count, true);
+}
+
+/// Of many lines one ends in the middle of a sentence, although a short word more would just have
+/// fitted: it goes on all the same.
+size_t ParagraphFinder::only_break(const Paragraph& paragraph) const {
+  constexpr size_t fewest = 4;
+  constexpr double just = 1.2;
+  const size_t last = paragraph.lines.size() - 1;
+  if (last + 1 < fewest || paragraph.alignment != Alignment::Left ||
+      std::count(paragraph.ends_early.begin(), paragraph.ends_early.end() - 1, true) != 1)
+    return nothing;
+  const auto is_small = [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)) != 0; };
+  const auto i = static_cast<size_t>(std::ranges::find(paragraph.ends_early, true) -
+                                     paragraph.ends_early.begin());
+  const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
+  const bool goes_on = is_small(line.text.back()) && is_small(next.text.front()) &&
+                       !entries_[paragraph.lines[i]].is_typewriter &&
+                       std::abs(line.left - next.left) < 0.1 * line.size;
+  return goes_on && paragraph.right - line.right - width_of_first_word(next) < just * line.size
+             ? i
+             : nothing;
+}
+
+/// "E" above "F", each with a text beside it.
+bool ParagraphFinder::follows_label(const Line& label) const {
+  constexpr double around = 8;
+  return label.text.size() == 1 &&
+         std::ranges::any_of(near(label.base, label.base, around * label.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           return same_frame(label, other) && other.text.size() == 1 &&
+                  other.text[0] + 1 == label.text[0] && other.base > label.base &&
+                  std::abs(other.left - label.left) < 0.3 * label.size;
+         });
+}
+
+/// Verses may have numbers, but not where one goes on in the next line.
+std::set<size_t> ParagraphFinder::numbered_lines(const Paragraph& paragraph) const {
+  constexpr double farthest = 6;
+  constexpr size_t longest = 4;
+  std::set<size_t> found;
+  const Line* last_label = nullptr;
+  int last = -1;
+  for (size_t i = 0; i < paragraph.lines.size(); ++i) {
+    const Line& line = lines_[paragraph.lines[i]];
+    for (const size_t k : near(line.base, line.base, 0.1 * line.size)) {
+      const Line& label = lines_[k];
+      const bool is_letter_of_list = label.text.size() == 1 && is_letter(label.text[0]);
+      if (!same_frame(line, label) || label.right > line.left || label.text.size() > longest ||
+          line.left - label.right > farthest * line.size ||
+          (!is_letter_of_list && label.text.find_first_not_of(U"0123456789") != label.text.npos))
+        continue;
+      int number = 0;
+      for (const char32_t digit : label.text) number = 10 * number + static_cast<int>(digit - U'0');
+      // Pages in a table of contents beside it are others.
+      const bool is_divided = i > 0 && lines_[paragraph.lines[i - 1]].text.ends_with(U'-');
+      if (is_divided || (last >= 0 && number != last + 1)) return {};
+      last = number;
+      found.insert(i);
+      last_label = &label;
+    }
+  }
+  const bool is_one_of_many = found.size() == 1 && *found.begin() > 0 && follows_label(*last_label);
+  if ((found.size() < 2 && !is_one_of_many) || found.size() == paragraph.lines.size()) return {};
+  return found;
+}
+
+/// The rows of a table have names in front of them, each by itself. Where one stands beside the
+/// middle of a sentence, it is a note in the margin, or another column.
+std::set<size_t> ParagraphFinder::labelled_lines(const Paragraph& paragraph) const {
+  constexpr double longest = 15, exact = 0.1, directly = 1.4;
+  constexpr std::u32string_view open = U"-\u00ad,";
+  std::set<size_t> found;
+  size_t names = 0;      // of one word
+  bool goes_on = false;  // a sentence, from one labelled line to the next
+  // Where a line has none, the next column may have a text.
+  std::vector<const Line*> labels;
+  double column = -INFINITY;
+  for (const size_t i : paragraph.lines) {
+    labels.push_back(text_before(lines_[i]));
+    if (labels.back()) column = std::max(column, labels.back()->left);
+  }
+  for (size_t i = 0; i < paragraph.lines.size(); ++i) {
+    const Line& line = lines_[paragraph.lines[i]];
+    const Line* label = labels[i];
+    if (!label || label->left < column - exact * line.size) continue;
+    const auto is_below = [&](size_t k) {
+      return &lines_[k] != label && same_frame(lines_[k], *label) && overlap(lines_[k], *label) > 0;
+    };
+    if (label->right - label->left > longest * line.size ||
+        std::ranges::none_of(label->text, is_letter))
+      return {};
+    goes_on |= i > 0 && (u_isULowercase(static_cast<UChar32>(line.text[0])) ||
+                         open.find(lines_[paragraph.lines[i - 1]].text.back()) != open.npos);
+    names += label->text.find(U' ') == label->text.npos;
+    // One-line rows follow each other, but a text in another column has lines all the way.
+    if (std::ranges::any_of(near(label->base, label->base, directly * label->size), is_below) &&
+        found.empty() && i > 0)
+      return {};
+    found.insert(i);
+  }
+  constexpr size_t fewest = 2, many_names = 4;
+  if (found.size() < fewest || found.size() == paragraph.lines.size() ||
+      (goes_on && (names < many_names || names + 1 < found.size())))
+    return {};
+  return found;
+}
+
+/// Several lines go much further: the others end there by accident.
+bool ParagraphFinder::runs_over(const Paragraph& paragraph, double edge) const {
+  constexpr double far = 3;
+  constexpr long few = 8;
+  return few * std::ranges::count_if(
+                   paragraph.lines,
+                   [&](size_t i) { return lines_[i].right > edge + far * lines_[i].size; }) >
+         static_cast<long>(paragraph.lines.size());
+}
+
+/// Lines of an address, or of a program: no gap was made wider or narrower to reach the edge.
+bool ParagraphFinder::ends_there_by_accident(const Paragraph& paragraph) const {
+  constexpr double equal = 0.015, similar = 0.05, narrow = 20, narrowest = 12;
+  const double size = lines_[paragraph.lines[0]].size;
+  std::vector<double> gaps;
+  bool is_narrow = true, is_narrowest = true, is_typewriter = true;
+  for (const size_t i : paragraph.lines) {
+    const Line& line = lines_[i];
+    if (line.text.ends_with(U'-')) return false;
+    is_narrow &= line.right - line.left < narrow * size;
+    is_narrowest &= line.right - line.left < narrowest * size;
+    is_typewriter &= entries_[i].has_one_width;
+    if (const double gap = word_gap_of(line, 1); gap > 0) gaps.push_back(gap);
+  }
+  if (gaps.size() < 2)
+    return std::ranges::all_of(paragraph.lines,
+                               [&](size_t i) { return entries_[i].is_typewriter; }) ||
+           (is_narrowest && paragraph.lines.size() == 2);
+  if (!is_narrow && !is_typewriter) return false;
+  const auto [least, most] = std::ranges::minmax(gaps);
+  return most - least < (is_narrowest ? similar : equal) * size;
+}
+
+/// Wherever they begin, as the entries of a bibliography do.
+long ParagraphFinder::others_end_at(double edge, const Paragraph& paragraph, double exact) const {
+  constexpr double around = 15, shortest = 15;
+  const Line& first = lines_[paragraph.lines[0]];
+  return std::ranges::count_if(near(first.base, first.base, around * first.size), [&](size_t i) {
+    const Line& other = lines_[i];
+    return same_frame(first, other) && std::abs(other.right - edge) <= exact * first.size &&
+           other.right - other.left > shortest * first.size &&
+           std::ranges::none_of(paragraph.lines, [&](size_t own) {
+             return own == i || lines_[own].text == other.text;
+           });
+  });
+}
+
+/// All lines but the last have other gaps between their words than that one: they were made to
+/// fill the column.
+bool ParagraphFinder::is_stretched(const Paragraph& paragraph, double clearly) const {
+  const size_t count = paragraph.lines.size();
+  if (count < 2) return false;
+  const double usual = natural_gap(paragraph.lines[count - 1]);
+  // Where nothing tells it, no font has blanks as wide as this, but those of a typewriter.
+  constexpr double widest = 0.42;
+  return std::ranges::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1, [&](size_t i) {
+    const double gap = word_gap_of(lines_[i]);
+    if (has_stretched_letters(i) && !has_stretched_letters(paragraph.lines[count - 1])) return true;
+    return usual > 0 ? gap > 0 && std::abs(gap - usual) > clearly * lines_[i].size
+                     : gap > widest * lines_[i].size && !entries_[i].is_typewriter;
+  });
+}
+
+/// Exactly the same ones in most of several lines: their ends meet by accident. Some may have
+/// words in another font.
+bool ParagraphFinder::has_even_gaps(const Paragraph& paragraph) const {
+  constexpr double exact = 0.004;
+  constexpr size_t several = 3;
+  if (has_stretched_letters(paragraph)) return false;
+  std::vector<double> gaps;
+  for (const size_t i : paragraph.lines)
+    if (const double gap = i == paragraph.lines.back() ? natural_gap(i) : word_gap_of(lines_[i]);
+        gap > 0)
+      gaps.push_back(gap);
+  const double size = lines_[paragraph.lines[0]].size;
+  const size_t same = common_edge(gaps, exact * size).second;
+  // Or the distance between letters was changed.
+  constexpr double one_place = 0.06;
+  std::vector<double> ends;
+  for (const size_t i : paragraph.lines) ends.push_back(lines_[i].right);
+  const size_t full = common_edge(ends, one_place * size).second;
+  return same >= several && 2 * same > paragraph.lines.size() &&
+         (full < several || 2 * full <= paragraph.lines.size());
+}
+
+/// Letters may be made a little wider or narrower to fill a line, so that its gaps need not be.
+bool ParagraphFinder::has_stretched_letters(size_t number) const {
+  constexpr double clearly = 0.003, most = 0.06;
+  const double change = std::abs(width_of_letters(number) - 1);
+  return change > clearly && change < most;
+}
+
+bool ParagraphFinder::has_stretched_letters(const Paragraph& paragraph) const {
+  constexpr double same = 0.001;
+  const double first = width_of_letters(paragraph.lines[0]);
+  return std::ranges::any_of(paragraph.lines, [&](size_t i) { return has_stretched_letters(i); }) &&
+         std::ranges::any_of(paragraph.lines, [&](size_t i) {
+           return std::abs(width_of_letters(i) - first) > same;
+         });
+}
+
+double ParagraphFinder::width_of_letters(size_t number) const {
+  const auto& glyphs = lines_[number].glyphs;
+  const size_t glyph = *std::ranges::find_if(glyphs, [&](size_t it) {
+    return page_.shown[page_.glyphs[it].shown].state.font.get() == entries_[number].font;
+  });
+  const ShownText& shown = page_.shown[page_.glyphs[glyph].shown];
+  return shown.unit * shown.state.scale * shown.state.size / shown.size;
+}
+
+/// The gaps of two lines are exactly the same, and no other line ends where the first one does:
+/// nothing has made it fill the column.
+bool ParagraphFinder::is_ragged_pair(const Paragraph& paragraph) const {
+  if (paragraph.lines.size() != 2 || has_stretched_letters(paragraph)) return false;
+  constexpr double exact = 0.004;
+  const Line& first = lines_[paragraph.lines[0]];
+  const double gap = word_gap_of(first), usual = natural_gap(paragraph.lines[1]);
+  return gap > 0 && usual > 0 && std::abs(gap - usual) < exact * first.size &&
+         others_end_at(first.right, paragraph, exact) == 0;
+}
+
+/// Every blank is as wide as its font says: nothing has made the lines fill their column. A
+/// single full line may do so by accident, but then others end where it does. Lines that have
+/// narrower ones only from some word on were changed there.
+bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) const {
+  constexpr double exact = 0.0065;
+  if (has_stretched_letters(paragraph)) return false;
+  size_t usual = 0, narrow = 0;
+  for (const size_t i : std::span(paragraph.lines).first(paragraph.lines.size() - 1)) {
+    const Line& line = lines_[i];
+    // One or two tell little where all letters are equally wide.
+    const double gap = word_gap_of(line, entries_[i].is_typewriter ? 3 : 1);
+    const double blank = blank_in(line);
+    if (gap <= 0 || blank <= 0 || gap - blank > exact * line.size) return false;
+    const bool is_narrow = blank - gap > exact * line.size;
+    if (is_narrow && std::abs(word_gaps(line).front() - blank) > exact * line.size) return false;
+    ++(is_narrow ? narrow : usual);
+  }
+  if (usual > 1 && narrow == 0) return true;
+  return usual > 0 && usual >= narrow && others_end_at(edge, paragraph, exact) == 0;
+}
+
+/// How wide the first blank of a line is; 0 if it has none, but gaps.
+double ParagraphFinder::blank_in(const Line& line) const {
+  for (size_t i = 1; i < line.glyphs.size(); ++i)
+    if (const size_t blank = line.glyphs[i - 1] + 1;
+        blank < line.glyphs[i] && page_.glyphs[blank].is_blank() &&
+        page_.glyphs[blank].shown == page_.glyphs[line.glyphs[i]].shown)
+      return page_.glyphs[blank].width;
+  return 0;
+}
+
+/// None is justified, and at least one has the same font. So has another pair, as in a table.
+bool ParagraphFinder::others_are_ragged(const Paragraph& pair,
+                                        const std::vector<Paragraph>& all) const {
+  size_t ragged = 0;
+  for (const Paragraph& other : all) {
+    const bool is_pair = other.lines.size() == pair.lines.size() && &other != &pair &&
+                         !other.ends_early[0] && other.alignment == Alignment::Left;
+    if (other.lines.size() <= pair.lines.size() && !is_pair) continue;
+    if (other.alignment == Alignment::Justify) return false;
+    ragged += other.alignment == Alignment::Left &&
+              entries_[other.lines[0]].font == entries_[pair.lines[0]].font;
+  }
+  return ragged > 0;
+}
+
+/// All lines but the last end at the very same place, although their gaps differ.
+bool ParagraphFinder::ends_exactly(const Paragraph& paragraph) const {
+  const Line& first = lines_[paragraph.lines[0]];
+  return paragraph.lines.size() > 2 &&
+         std::ranges::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1,
+                             [&](size_t i) {
+                               return std::abs(lines_[i].right - first.right) < 0.02 * first.size;
+                             }) &&
+         have_different_gaps(paragraph);
+}
+
+bool ParagraphFinder::have_different_gaps(const Paragraph& paragraph) const {
+  constexpr double clearly = 0.02;
+  double least = INFINITY, most = 0;
+  for (const size_t i : std::span(paragraph.lines).first(paragraph.lines.size() - 1))
+    if (const double gap = word_gap_of(lines_[i]); gap > 0)
+      least = std::min(least, gap), most = std::max(most, gap);
+  return most - least > clearly * lines_[paragraph.lines[0]].size;
+}
+
+/// The last line of a paragraph has it. If that is too short, others that end far from the edge
+/// tell it, in the same font.
+double ParagraphFinder::natural_gap(size_t last) const {
+  const Line& line = lines_[last];
+  if (const double gap = word_gap_of(line); gap > 0) return gap;
+  constexpr double around = 60, exact = 0.01;
+  std::vector<double> gaps;
+  for (const size_t i : near(line.base, line.base, around * line.size))
+    if (const Link& next = entries_[i].next;
+        (!next || next.gap > 1.5 * line.size) && i != last && same_frame(line, lines_[i]) &&
+        entries_[i].font == entries_[last].font &&
+        std::abs(lines_[i].size - line.size) < exact * line.size)
+      if (const double gap = word_gap_of(lines_[i]); gap > 0) gaps.push_back(gap);
+  if (gaps.empty()) return 0;
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::ranges::nth_element(gaps, middle);
+  return *middle;
+}
+
+/// The few gaps of a last line say the same as others around.
+bool ParagraphFinder::has_usual_gap(size_t last) const {
+  constexpr double exact = 0.004;
+  const double gap = word_gap_of(lines_[last], 1);
+  return gap > 0 && std::abs(gap - natural_gap(last)) < exact * lines_[last].size;
+}
+
+/// The texts above and below go further to both sides.
+bool ParagraphFinder::is_inside_column(const Line& line, double right) const {
+  constexpr double around = 15;
+  const auto lines = near(line.base, line.base, around * line.size);
+  return std::ranges::count_if(lines, [&](size_t i) {
+           const Line& other = lines_[i];
+           return same_frame(line, other) && other.left < line.left - line.size &&
+                  other.right > right && std::abs(other.size - line.size) < 0.01 * line.size;
+         }) > 1;
+}
+
+/// Short lines that begin anew each, with room beside them.
+bool ParagraphFinder::begins_anew(const Line& line, const Line& next,
+                                  const Paragraph& paragraph) const {
+  constexpr std::u32string_view open = U"-\u00ad,/";
+  const bool goes_on = !u_isupper(static_cast<UChar32>(next.text[0])) &&
+                       !u_isdigit(static_cast<UChar32>(next.text[0])) &&
+                       next.left <= line.left + 0.5 * line.size;
+  constexpr size_t a_few = 4;
+  if (paragraph.has_edge || paragraph.alignment != Alignment::Left ||
+      (goes_on && (paragraph.lines.size() > a_few || length_in_words(line.text) >= a_few)) ||
+      open.find(line.text.back()) != open.npos)
+    return false;
+  constexpr double wide = 8, longest = 15, longest_verse = 25;
+  const double width = (paragraph.right - line.left) / line.size;
+  const double free = paragraph.right + wide * line.size;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
+  const bool has_room =
+      width <= longest && free <= area.right - std::min(line.left - area.left, 0.2 * area.width());
+  if (!has_room && (width > longest_verse || u_isULowercase(static_cast<UChar32>(next.text[0])) ||
+                    !is_inside_column(line, free)))
+    return false;
+  // Nothing but the width of a frame or a picture would make prose so narrow.
+  const pdf::Rect beside{paragraph.right, next.base, free, line.base + 0.5 * line.size};
+  if (goes_on && std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+        const pdf::Rect box = content::bounds(turn, obstacle.box);
+        return box.left < beside.right && box.right > beside.left && box.bottom < beside.top &&
+               box.top > beside.bottom;
+      }))
+    return false;
+  return std::ranges::none_of(near(next.base, line.base, line.size), [&](size_t i) {
+    return same_frame(line, lines_[i]) && lines_[i].left > paragraph.right && lines_[i].left < free;
+  });
+}
+
+/// Programs end their lines on purpose, however long the next one is.
+bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
+  constexpr std::u32string_view signs = U"\\%#{}<@&$/|";
+  const size_t above = paragraph.lines[i - 1], line = paragraph.lines[i];
+  const auto &upper = entries_[above], &lower = entries_[line];
+  if (upper.is_spread && lower.is_spread) return true;
+  // Short lines hardly tell, but their font does.
+  const bool is_same = upper.is_typewriter && lower.has_one_width && lower.font == upper.font;
+  if (!lower.is_typewriter && !is_same) return false;
+  // Full lines of a column may go on with a command.
+  if (upper.is_typewriter && lines_[above].text.back() == U'\\') return true;
+  const bool is_full = paragraph.has_edge && !lower.has_one_width &&
+                       std::abs(lines_[above].right - paragraph.right) < 0.25 * lines_[above].size;
+  constexpr std::u32string_view comments = U"#%";
+  const bool ends_comment = comments.find(lines_[above].text[0]) != comments.npos &&
+                            lines_[line].text[0] != lines_[above].text[0];
+  return (signs.find(lines_[line].text[0]) != signs.npos && !is_full) ||
+         (upper.has_one_width && lower.has_one_width && ends_comment) ||
+         (upper.is_typewriter && lower.has_one_width && (upper.is_code || lower.is_code));
+}
+
+/// "© 2010 Example", or a date below a title: "12 March 2014", "June 2014".
+bool ParagraphFinder::is_imprint(std::u32string_view text) {
+  if (text.starts_with(U"©") || text.starts_with(U"Copyright")) return true;
+  constexpr size_t year = 4, longest = 20;
+  if (text.size() > longest || text.size() < year || !u_isalnum(static_cast<UChar32>(text[0])) ||
+      u_isULowercase(static_cast<UChar32>(text[0])))
+    return false;
+  const std::u32string_view last = text.substr(text.size() - year);
+  return (last.starts_with(U"19") || last.starts_with(U"20")) &&
+         last.find_first_not_of(U"0123456789") == last.npos &&
+         (text.size() == year || text[text.size() - year - 1] == U' ') &&
+         std::ranges::count(text, U' ') <= 2;
+}
+
+/// Nothing else tells where lines of a program end.
+bool ParagraphFinder::is_code_line(const Line& line, const Line& next,
+                                   const Paragraph& paragraph) const {
+  const auto is_typewriter = [&](const Line& it) {
+    return entries_[static_cast<size_t>(&it - lines_.data())].is_typewriter;
+  };
+  return !paragraph.has_edge && is_typewriter(line) && is_typewriter(next);
+}
+
+/// Other lines around go so much further, wherever they begin. One may have a long address.
+bool ParagraphFinder::has_room_in_column(const Line& line, double room) const {
+  constexpr double around = 30;
+  constexpr long several = 2;
+  const auto lines = near(line.base, line.base, around * line.size);
+  return std::ranges::count_if(lines, [&](size_t i) {
+           const Line& other = lines_[i];
+           return same_frame(line, other) && other.left < line.right &&
+                  other.right > line.right + room;
+         }) >= several;
+}
+
+/// All lines that go on reach the edge: this one ends with its sentence, though the next word is
+/// too long for what is left.
+bool ParagraphFinder::ends_justified(const Line& line, const Line& next,
+                                     const Paragraph& paragraph) const {
+  constexpr std::u32string_view stops = U".:!?";
+  constexpr double clearly = 0.4;
+  return paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
+         paragraph.right - line.right > clearly * line.size && stops.contains(line.text.back()) &&
+         begins_sentence(next.text) && !has_even_gaps(paragraph);
+}
+
+bool ParagraphFinder::begins_sentence(std::u32string_view text) {
+  constexpr std::u32string_view quotes = U"\"'\u201c\u2018\u201e\u00ab(";
+  if (quotes.contains(text.front()) && text.size() > 1) text.remove_prefix(1);
+  return u_isUUppercase(static_cast<UChar32>(text.front())) != 0;
+}
+
+/// Below a short line of its own, as names are above what is said about them.
+bool ParagraphFinder::hangs_out(const Line& line, const Line& next) const {
+  constexpr double least = 0.7, exact = 0.1;
+  return line.left > next.left + least * line.size &&
+         std::ranges::any_of(near(line.base, line.base, 1.5 * line.size), [&](size_t i) {
+           const Line& above = lines_[i];
+           return same_frame(line, above) && above.base > line.base + 0.5 * line.size &&
+                  std::abs(above.left - next.left) < exact * line.size && above.right < line.right;
+         });
+}
+
+/// One word, and the texts below other such names are much shorter: they did not fill the column.
+bool ParagraphFinder::is_name_below(const Line& line, const Line& next) const {
+  constexpr double around = 12, much = 5, exact = 0.1;
+  constexpr long several = 2;
+  return !next.text.contains(U' ') &&
+         std::ranges::count_if(near(line.base, line.base, around * line.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           return same_frame(line, other) && std::abs(other.left - line.left) < exact * line.size &&
+                  other.right < line.right - much * line.size;
+         }) >= several;
+}
+
+/// The next line's first word would still have fitted.
+bool ParagraphFinder::ends_early(const Line& line, const Line& next,
+                                 const Paragraph& paragraph) const {
+  if (is_joinable_hyphen(line.text, next.text)) return false;
+  double letter =
+      (next.right - next.left) / std::max<double>(1, static_cast<double>(next.text.size()));
+  size_t word = end_of_first_word(next.text);
+  double room = paragraph.right - line.right;
+  if (paragraph.alignment == Alignment::Center || paragraph.alignment == Alignment::Right)
+    room = paragraph.width - (line.right - line.left);
+  const double needed = std::max(letter * (static_cast<double>(word) + 1.5),
+                                 width_of_first_word(next) + 0.2 * line.size);
+  // On a title page, or below what it is for, it has a line of its own.
+  const bool is_vague = paragraph.lines.size() == 2 && !paragraph.has_edge;
+  if ((paragraph.alignment == Alignment::Center || is_vague) &&
+      (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
+    return true;
+  // "Number all[]," above "Number rest);", whatever their font is.
+  if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
+  // Two texts in a box that had room for another word.
+  const double in_box = cell_right(line, next) - line.right;
+  if (is_vague && paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
+      in_box > needed + 0.5 * line.size && u_isUUppercase(static_cast<UChar32>(next.text[0])))
+    return true;
+  // Links have a colour of their own.
+  const auto colour_of = [&](size_t glyph) -> const std::string& {
+    return page_.shown[page_.glyphs[glyph].shown].fill;
+  };
+  if (is_address(next.text) && colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
+    return true;
+  // A command stands by itself, further in than the sentence that tells of it.
+  constexpr double further = 0.6;
+  if (entries_[static_cast<size_t>(&next - lines_.data())].has_one_width &&
+      entries_[static_cast<size_t>(&next - lines_.data())].is_typewriter &&
+      !entries_[static_cast<size_t>(&line - lines_.data())].is_typewriter &&
+      paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size)
+    return true;
+  // Behind the first, only a line that begins on purpose is indented.
+  const bool is_first = &line == &lines_[paragraph.lines[0]];
+  if (begin_alike(line.text, next.text) || (!is_first && paragraph.alignment == Alignment::Left &&
+                                            next.left > line.left + 0.6 * line.size))
+    return true;
+  if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)) ||
+      ends_justified(line, next, paragraph) ||
+      (is_vague && hangs_out(line, next) &&
+       (has_room_in_column(line, needed) || is_name_below(line, next))))
+    return true;
+  constexpr double longest_equation = 15;
+  const auto equations =
+      std::min(std::ranges::count(line.text, U'='), std::ranges::count(next.text, U'='));
+  const bool are_equations =
+      equations > 0 && (line.right - line.left < longest_equation * line.size ||
+                        (paragraph.lines.size() == 2 && equations > 1));
+  const bool have_labels =
+      !paragraph.has_edge && begins_with_label(next.text) &&
+      // The first one may be the second line of its entry.
+      (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||
+       font_of(line.glyphs.back()) != font_of(next.glyphs.front()));
+  const bool are_items = (has_marker(line) && has_marker(next) &&
+                          std::abs(line.left - next.left) <= 0.5 * line.size) ||
+                         has_picture_before(next) ||
+                         (has_circle_before(line) && has_circle_before(next));
+  const bool are_figures = is_figure(line) && is_figure(next);
+  constexpr double longest_statement = 6;
+  // Some end at one place by accident.
+  const bool is_statement =
+      line.text.back() == U';' &&
+      (paragraph.has_edge ? next.text.back() == U';' && has_signs_of_code(line)
+                          : length_in_words(line.text) <= longest_statement);
+  // Two sentences below each other, and nothing says where their column ends.
+  constexpr std::u32string_view stops = U".!?";
+  const bool are_sentences = paragraph.lines.size() == 2 && !paragraph.has_edge &&
+                             stops.find(line.text.back()) != stops.npos &&
+                             u_isUUppercase(static_cast<UChar32>(next.text[0]));
+  if (are_equations || have_labels || are_items || are_figures || is_statement || are_sentences ||
+      begins_anew(line, next, paragraph))
+    return true;
+  constexpr std::u32string_view ends = U".,:;!?", marks = U"*-";
+  if (line.text.empty() || ends.find(line.text.back()) == ends.npos) return false;
+  std::u32string_view first = std::u32string_view(next.text).substr(0, word);
+  if (first.size() == 1) return marks.find(first[0]) != marks.npos || is_bullet(first[0]);
+  if (first.size() < 2 || first.size() > 4 || (first.back() != '.' && first.back() != ')'))
+    return false;
+  first.remove_suffix(1);
+  return std::ranges::all_of(first, [](char32_t c) { return c >= '0' && c <= '9'; }) ||
+         (first.size() == 1 && u_isalpha(static_cast<UChar32>(first[0])));
+}
+
+}  // namespace pdf_editor::text_edit
