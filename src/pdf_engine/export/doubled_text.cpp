@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <tuple>
+#include <optional>
 #include <unordered_map>
 
 namespace pdf_editor::exports {
@@ -53,9 +53,37 @@ class SeenLetters {
   std::unordered_map<uint64_t, std::vector<Place>> cells_;
 };
 
+/// Whether any two lines, or parts of one, stand over each other: on most pages none do.
+bool may_be_doubled(const std::vector<TextLine>& lines) {
+  struct Span {
+    int turn = 0;
+    float base = 0, left = 0, right = 0, size = 0;
+  };
+  std::vector<Span> spans;
+  for (const TextLine& line : lines) {
+    constexpr float back = 0.3f;
+    std::optional<Span> span;
+    for (const Letter& it : line.letters) {
+      if (it.is_blank()) continue;
+      if (!span) span = {line.turn, it.base, it.x, it.right(), it.size};
+      if (it.right() < span->right - back * it.size) return true;
+      span->right = std::max(span->right, it.right());
+    }
+    if (span) spans.push_back(*span);
+  }
+  std::ranges::sort(spans, {}, [](const Span& it) { return std::pair(it.turn, it.base); });
+  for (size_t i = 0; i < spans.size(); ++i)
+    for (size_t k = i + 1; k < spans.size() && spans[k].turn == spans[i].turn &&
+                           spans[k].base - spans[i].base < 0.25f * spans[i].size;
+         ++k)
+      if (spans[k].left < spans[i].right && spans[k].right > spans[i].left) return true;
+  return false;
+}
+
 }  // namespace
 
 void take_out_doubled_words(std::vector<TextLine>& lines) {
+  if (!may_be_doubled(lines)) return;
   SeenLetters seen;
   for (TextLine& line : lines) {
     std::vector<Letter>& letters = line.letters;
