@@ -85,7 +85,9 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
   const auto belongs = [&](const Line& line, const Line& next, bool is_ragged) {
     if (!known) add_words(lines, known.emplace());
     std::u32string first = plain(last_word(line.text));
-    const std::u32string second = plain(first_word(next.text));
+    // "func-" and "tion.NAME": a blank was left out behind the sentence.
+    std::u32string second = plain(first_word(next.text));
+    if (const size_t stop = second.find(U'.'); stop != 0) second = second.substr(0, stop);
     const auto told_by = [&](const Words& words) -> std::optional<bool> {
       if (words.contains(first + U'-' + second)) return true;
       if (words.contains(first + second)) return false;

@@ -323,7 +323,7 @@ const Line* ParagraphFinder::text_before(const Line& line) const {
 /// Short lines below each other, with a postcode in one of them. Some may have another font.
 bool ParagraphFinder::is_address(const Paragraph& paragraph) const {
   constexpr size_t fewest = 3, most = 9;
-  constexpr double widest = 20, directly = 1.5, exact = 0.1;
+  constexpr double usual = 20, widest = 26, directly = 1.5, exact = 0.1;
   const Line& first = lines_[paragraph.lines[0]];
   std::vector<const Line*> block;
   bool has_own = false;
@@ -340,15 +340,17 @@ bool ParagraphFinder::is_address(const Paragraph& paragraph) const {
     block.push_back(&line);
   }
   if (block.size() < fewest || block.size() > most) return false;
-  const auto is_wide = [&](const Line* line) {
-    return line->right - line->left > widest * first.size;
-  };
   const auto goes_on = [](const Line* line) {
     return u_isULowercase(static_cast<UChar32>(line->text[0])) != 0;
   };
+  // Names of institutes are long, but none of their lines goes on.
+  const long going_on = std::ranges::count_if(block, goes_on);
+  const auto is_wide = [&](const Line* line) {
+    return line->right - line->left > (going_on > 0 ? usual : widest) * first.size;
+  };
   return std::ranges::none_of(block, is_wide) &&
          std::ranges::any_of(block, [](const Line* line) { return has_postcode(*line); }) &&
-         3 * std::ranges::count_if(block, goes_on) <= static_cast<long>(block.size());
+         3 * going_on <= static_cast<long>(block.size());
 }
 
 /// The place that most edges share, and how many do. Some reach a little over it, with a hyphen.

@@ -20,11 +20,22 @@ bool ParagraphFinder::has_circle_before(const Line& line) const {
   constexpr double widest = 2.2;
   if (page_.drawings.size() > most) return false;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
-  return std::ranges::count_if(page_.drawings, [&](const pdf::Rect& piece) {
-           const pdf::Rect box = content::bounds(turn, piece);
-           return box.left > line.left - widest * line.size && box.right < line.left &&
-                  box.bottom > line.base - 0.4 * line.size && box.top < line.base + 1.1 * line.size;
-         }) >= fewest;
+  double left = line.left;
+  const auto is_part = [&](const pdf::Rect& piece) {
+    const pdf::Rect box = content::bounds(turn, piece);
+    const bool is_beside = box.left > line.left - widest * line.size && box.right < line.left &&
+                           box.bottom > line.base - 0.4 * line.size &&
+                           box.top < line.base + 1.1 * line.size;
+    if (is_beside) left = std::min(left, box.left);
+    return is_beside;
+  };
+  if (std::ranges::count_if(page_.drawings, is_part) < fewest) return false;
+  // The side of a larger drawing, such as the sign beside a warning, is none.
+  return std::ranges::none_of(page_.drawings, [&](const pdf::Rect& piece) {
+    const pdf::Rect box = content::bounds(turn, piece);
+    return box.left < left && box.right > left - 0.3 * line.size &&
+           box.bottom < line.base + line.size && box.top > line.base;
+  });
 }
 
 Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size) const {

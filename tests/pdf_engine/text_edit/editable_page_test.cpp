@@ -443,6 +443,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Td "
        "(DistanceToUs \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj ET",
        "P1 : DistanceToIn (p1,v) = 0, (normal,v) = 0\nDistanceToUs (p1,v) = 0, (normal,v) = 0"},
+      {"the address of an institute with a long name",
+       "BT /F 10 Tf 12 TL 20 300 Td (Department of Houses, Gardens and Other Statistics) Tj T* "
+       "(University of the Town) Tj T* (Garden Street 1) Tj T* (1020 Wien, Austria) Tj ET",
+       "University of the Town"},
       {"a note in small letters, beside the number of the page",
        "BT /F 8 Tf 20 300 Td (All of the names are those of) Tj /F 10 Tf 107.6 0 Td (4) Tj /F 8 Tf "
        "-107.6 -10 Td (the people there.) Tj ET",
@@ -842,6 +846,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    " D_ and"},
         std::array{"It was a bright cold day in April, there.", "xml_clock was striking thirteen",
                    "there. xml_clock"},
+        std::array{"It was a bright cold day, and a func-", "tion.NAME of the clocks struck there",
+                   "function.NAME"},
         std::array{"It was a bright cold day for the format-", "ting of all of the clocks there",
                    "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
