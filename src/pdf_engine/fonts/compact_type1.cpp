@@ -63,15 +63,7 @@ class Follower {
       if (++steps_ > most_steps) return false;
       const int code = next();
       if (code >= 32) {
-        int value = code - 139;
-        if (code >= 247 && code < 251) value = (code - 247) * 256 + next() + 108;
-        if (code >= 251 && code < 255) value = -(code - 251) * 256 - next() - 108;
-        if (code == 255) {
-          uint32_t whole = 0;
-          for (int i = 0; i < 4; ++i) whole = whole << 8 | static_cast<uint32_t>(next());
-          value = static_cast<int32_t>(whole);
-        }
-        stack_.push_back(value * one);
+        stack_.push_back(type1_number(code, next) * one);
         if (stack_.size() > 100) return false;
       } else if (code == 10) {
         const Fixed part = pop() / one;

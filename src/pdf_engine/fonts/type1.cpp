@@ -149,15 +149,7 @@ class Type1Letters::Pen {
     while (at < program.size() && !is_done_ && ++steps_ < most_steps) {
       const int code = next();
       if (code >= 32) {
-        int value = code - 139;
-        if (code >= 247 && code < 251) value = (code - 247) * 256 + next() + 108;
-        if (code >= 251 && code < 255) value = -(code - 251) * 256 - next() - 108;
-        if (code == 255) {
-          uint32_t whole = 0;
-          for (int i = 0; i < 4; ++i) whole = whole << 8 | static_cast<uint32_t>(next());
-          value = static_cast<int32_t>(whole);
-        }
-        push(static_cast<float>(value));
+        push(static_cast<float>(type1_number(code, next)));
       } else if (code == 10) {
         const float part = pop();
         if (part >= 0 && part < static_cast<float>(font_.parts_.size()))

@@ -18,6 +18,17 @@ std::string type1_private_part(std::string_view font);
 std::string type1_decipher(std::string_view bytes, uint32_t key);
 std::string type1_encipher(std::string_view clear, uint32_t key);
 
+/// The number that a letter's program says with a code from 32 on; `next` gives its further bytes.
+template <class Next>
+int32_t type1_number(int code, Next next) {
+  if (code < 247) return code - 139;
+  if (code < 251) return (code - 247) * 256 + next() + 108;
+  if (code < 255) return -(code - 251) * 256 - next() - 108;
+  uint32_t whole = 0;
+  for (int i = 0; i < 4; ++i) whole = whole << 8 | static_cast<uint32_t>(next());
+  return static_cast<int32_t>(whole);
+}
+
 /// Draws the letters of a Type 1 font.
 class Type1Letters {
  public:
