@@ -199,8 +199,9 @@ void PopupMenu::select_by_letter(const KeyDownEvent& event, Window& window) {
   const bool goes_on = !word_.empty() && now - typed_at_ < kSameWord;
   typed_at_ = now;
   if (goes_on) {
+    const bool is_same_letter = word_ == typed.view();
     word_ += typed.view();
-    if (select_next(selected_.value_or(0))) return;
+    if (select_next(selected_.value_or(0)) || !is_same_letter) return;
   }
   // From the selected one on, so that the same letter goes on to the next.
   word_ = typed.str();
