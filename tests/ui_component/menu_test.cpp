@@ -249,4 +249,11 @@ TEST_F(MenuTest, LettersFindAnEntry) {
   EXPECT_EQ((window().press("g g"), focused()), "Germany") << "the same letter goes on";
 }
 
+TEST_F(MenuTest, ClosesWhenItsWindowIsLeft) {
+  window().click("trigger");
+  ASSERT_EQ(menus(), 1u);
+  window().set_active(false);
+  EXPECT_EQ(menus(), 0u);
+}
+
 }  // namespace

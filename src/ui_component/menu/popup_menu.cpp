@@ -46,7 +46,13 @@ Entity<PopupMenu> PopupMenu::make(const FillMenu& fill, const FocusHandle& conte
   auto token = GlobalState::update([&](GlobalState& state) {
     return state.register_menu({context, window.id(), close});
   });
-  menu.update([&](PopupMenu& it) { it.acts_on_ = std::move(token); });
+  auto close_when_left = [close](Window& at) {
+    if (!at.is_active()) close(at);
+  };
+  menu.update([&](PopupMenu& it) {
+    it.acts_on_ = std::move(token);
+    it.keep(window.observe_activation(close_when_left));
+  });
   return menu;
 }
 
