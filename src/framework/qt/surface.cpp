@@ -198,7 +198,7 @@ void Surface::activation_changed() {
   client_->activated(told_active_);
   // Keys that went down or up elsewhere were not heard here.
   client_->modifiers(
-      {told_active_ ? modifiers_of(QGuiApplication::queryKeyboardModifiers()) : Modifiers()});
+      {told_active_ ? modifiers_of(QGuiApplication::queryKeyboardModifiers()) : Modifiers(), true});
   access_.tell_focus();
 }
 
