@@ -662,6 +662,45 @@ TEST(Engine, DrawsCheckBoxesThatProgramsAreToDraw) {
   EXPECT_EQ(picture.pixels[4 * (100 * 50 + 10)], 0) << "its frame";
 }
 
+TEST(Engine, DrawsLettersOfFontsThatTheFileDoesNotBring) {
+  const std::string encoding =
+      "/Encoding << /Type /Encoding /Differences [1 /ohungarumlaut /afii10066] >>";
+  const std::vector<std::string> fonts = {
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica " + encoding + " >>",
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Frutiger " + encoding + " >>",
+      "<< /Type /Font /Subtype /TrueType /BaseFont /TimesNewRoman /FontDescriptor << /Type "
+      "/FontDescriptor /FontName /TimesNewRoman /Flags 32 >> " +
+          encoding + " >>",
+      "<< /Type /Font /Subtype /Type0 /BaseFont /ArialMT /Encoding /Identity-H /ToUnicode 5 0 R "
+      "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /ArialMT /CIDSystemInfo "
+      "<< /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>] >>",
+  };
+  Engine engine = test_engine();
+  for (const std::string& font : fonts) {
+    const std::string text = font.contains("Type0") ? "<00010002>" : "<0102>";
+    auto document = need(
+        engine
+            .open_bytes(pdf::small_pdf(
+                {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+                 "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] /Contents 4 0 R "
+                 "/Resources << /Font << /F " +
+                     font + " >> >> >>",
+                 pdf::stream_object("", "BT /F 100 Tf 10 20 Td " + text + " Tj ET"),
+                 pdf::stream_object("",
+                                    "begincmap 1 begincodespacerange <0000> <ffff> "
+                                    "endcodespacerange 2 beginbfchar <0001> <0151> <0002> <0431> "
+                                    "endbfchar endcmap")}))
+            .wait());
+    auto page = need(
+        engine
+            .render_page(document.document, {.page = 0u, .target_width = 200, .target_height = 100})
+            .wait());
+    size_t dark = 0;
+    for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
+    EXPECT_GT(dark, 1000) << font;
+  }
+}
+
 TEST(Engine, FollowsLinksThatTurnPages) {
   auto engine = test_engine();
   const auto document =
