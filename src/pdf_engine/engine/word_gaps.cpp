@@ -82,6 +82,7 @@ class BlankMender {
         needless_.push_back(end);
       start = end + 1;
     }
+    find_spread_words();
     if (!missing_.empty() || !needless_.empty()) rewrite();
   }
 
@@ -90,6 +91,29 @@ class BlankMender {
   size_t end_of_word(size_t start) const {
     while (start < letters_.size() && !is_blank(start)) ++start;
     return start;
+  }
+
+  void find_spread_words() {
+    const auto is_single = [&](size_t i) {
+      return i < letters_.size() && !is_blank(i) && (i + 1 == letters_.size() || is_blank(i + 1));
+    };
+    const auto is_added = [&](size_t i) {
+      return i < letters_.size() && letters_[i].separates && letters_[i].code == ' ';
+    };
+    std::vector<ReadLetter> spread;
+    for (size_t start = 0; start < letters_.size(); start = end_of_word(start) + 1) {
+      spread.clear();
+      size_t i = start;
+      for (; is_single(i); i += 2) {
+        spread.push_back(letters_[i]);
+        if (!is_added(i + 1)) break;
+      }
+      if (spread.size() < 3) continue;
+      for (const size_t place : needless_blanks(places(spread)))
+        needless_.push_back(start + 2 * place + 1);
+      start += 2 * (spread.size() - 1);
+    }
+    std::ranges::sort(needless_);
   }
 
   /// Only short pieces of text are moved like that. Answers where the first word begins that may
@@ -250,6 +274,27 @@ std::vector<size_t> missing_blanks(std::span<const GapLetter> word) {
   }
   if (2 * touching + 1 < word.size()) wide.clear();
   return wide;
+}
+
+std::vector<size_t> needless_blanks(std::span<const GapLetter> letters) {
+  // The digits of a row may be as many numbers.
+  if (letters.size() < 3 ||
+      std::ranges::all_of(letters, [](const GapLetter& it) { return is_digit(it.code); }))
+    return {};
+  float width = 0;
+  std::vector<float> gaps;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    width += (letters[i].end - letters[i].start) / static_cast<float>(letters.size());
+    if (i > 0) gaps.push_back(letters[i].start - letters[i - 1].end);
+  }
+  std::vector<float> sorted = gaps;
+  const auto middle = sorted.begin() + static_cast<ptrdiff_t>(sorted.size() / 2);
+  std::ranges::nth_element(sorted, middle);
+  if (*middle > 0.24f * width) return {};
+  std::vector<size_t> needless;
+  for (size_t i = 0; i < gaps.size(); ++i)
+    if (gaps[i] < *middle + 0.3f * width) needless.push_back(i);
+  return needless.size() < 2 ? std::vector<size_t>() : needless;
 }
 
 void mend_blanks(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) {

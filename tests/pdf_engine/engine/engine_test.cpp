@@ -470,6 +470,27 @@ TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
   EXPECT_NEAR(f.x + f.width, i.x, 0.1) << "each letter has its part of the glyph";
 }
 
+TEST(Engine, ReadsALetterWithTheCodeOfABlank) {
+  const std::string box = "1000 0 0 0 800 700 d1 0 0 800 700 re f";
+  const auto document = need(
+      test_engine()
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+               "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] /Contents 4 0 R "
+               "/Resources << /Font << /F 5 0 R >> >> >>",
+               pdf::stream_object("",
+                                  "BT /F 10 Tf 10 50 Td [<012000> -400 <0120> -400 "
+                                  "<01>] TJ ET"),
+               "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 1000 1000] /FontMatrix [0.001 0 "
+               "0 0.001 0 0] /FirstChar 0 /LastChar 32 /Widths 7 0 R /Encoding << "
+               "/Differences [0 /comma /o 32 /r] >> /CharProcs << /comma 6 0 R /o 6 0 R /r 6 "
+               "0 R >> >>",
+               pdf::stream_object("", box),
+               "[1000 1000 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 1000]"}))
+          .wait());
+  EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "or, or o");
+}
+
 TEST(Engine, ReadsLeftwards) {
   // One glyph is most of a word, and the brackets are named after what they mean, not their look.
   std::string pdf = with_third_page("BT /F 9 Tf 60 300 Td (.03-12 \\(cb\\) QA) Tj ET");
@@ -881,6 +902,21 @@ TEST(WordGaps, AreFoundBetweenLettersOfAnyFontThatTellsItsHeight) {
   EXPECT_EQ(gaps(12, 12), std::vector<size_t>{3});
   EXPECT_EQ(gaps(22, 22), std::vector<size_t>{3});
   EXPECT_TRUE(gaps(22, 30).empty()) << "drawn letters, whose size says nothing";
+}
+
+TEST(WordGaps, AreNotSeenBetweenSpreadLetters) {
+  const auto needless = [](std::u32string_view text, float gap) {
+    std::vector<GapLetter> letters;
+    float x = 0;
+    for (const char32_t code : text) {
+      if (code == ' ') x += 10;
+      if (code != ' ') letters.push_back({code, x, x + 10, 10, 10}), x += 10 + gap;
+    }
+    return needless_blanks(letters);
+  };
+  EXPECT_EQ(needless(U"to be", 2), (std::vector<size_t>{0, 2}));
+  EXPECT_TRUE(needless(U"x=y", 5).empty()) << "the signs of a formula";
+  EXPECT_TRUE(needless(U"1234", 2).empty()) << "the numbers of a row";
 }
 
 }  // namespace pdf_editor::engine
