@@ -491,6 +491,16 @@ TEST(Engine, ReadsALetterWithTheCodeOfABlank) {
   EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "or, or o");
 }
 
+TEST(Engine, ReadsTheNumbersAlongAnAxis) {
+  std::string axis;
+  for (int i = 0; i < 5; ++i)
+    axis += fmt::format("1 0 0 1 {} {} Tm ({}) Tj ", 60 + i, 300 + 14 * i, i);
+  const auto document =
+      need(test_engine().open_bytes(with_third_page("BT /F 10 Tf " + axis + "ET")).wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::StartsWith("0 1 2 3 4"));
+}
+
 TEST(Engine, ReadsLeftwards) {
   // One glyph is most of a word, and the brackets are named after what they mean, not their look.
   std::string pdf = with_third_page("BT /F 9 Tf 60 300 Td (.03-12 \\(cb\\) QA) Tj ET");
