@@ -39,6 +39,29 @@ void add(PathBuilder& path, const LetterShape& shape, const Matrix& matrix) {
   }
 }
 
+/// A letter that is a picture begins and ends on whole dots of the screen.
+Matrix on_dots(const LetterShape& shape, Matrix m) {
+  constexpr float level = 0.01f;
+  if (m[0] <= 0 || std::abs(m[1]) > level * m[0] || std::abs(m[2]) > level * std::abs(m[3]))
+    return m;
+  float left = INFINITY, right = -INFINITY, bottom = INFINITY, top = -INFINITY;
+  for (const LetterShape::Step& step : shape.steps) {
+    if (step.kind == LetterShape::Step::Kind::Close) continue;
+    left = std::min(left, step.points[0].x), right = std::max(right, step.points[0].x);
+    bottom = std::min(bottom, step.points[0].y), top = std::max(top, step.points[0].y);
+  }
+  const auto fit = [](float& scale, float& start, float from, float to, float size) {
+    const float begin = std::round(start) + std::round(scale * from);
+    scale = size / (to - from);
+    start = begin - scale * from;
+  };
+  if (const float width = std::trunc(m[0] * (right - left)); width > 0)
+    fit(m[0], m[4], left, right, width);
+  if (const float height = std::round(m[3] * top) - std::round(m[3] * bottom); height != 0)
+    fit(m[3], m[5], bottom, top, height);
+  return m;
+}
+
 }  // namespace
 
 /// False if the font has no such letter, or one whose shape is unknown.
@@ -49,7 +72,10 @@ bool PageLetters::add_shape(PathBuilder& path, const Drawn& letter) const {
   for (size_t i = 0; i < 6; ++i) matrix[i] *= i % 2 == 0 ? state_.dots.width : state_.dots.height;
   // As on the page: small letters begin at thirds of a dot, on a whole one.
   constexpr float large = 50;
-  if (letter.size * state_.dots.height <= large) {
+  const bool is_program = letter.font && letter.font->kind() == pdf::fonts::ShownFont::Kind::Type3;
+  if (letter.shape && letter.shape->is_dotted) {
+    matrix = on_dots(*letter.shape, matrix);
+  } else if (!is_program && letter.size * state_.dots.height <= large) {
     matrix[4] = std::floor(matrix[4] * 3) / 3;
     matrix[5] = std::round(matrix[5]);
   }

@@ -129,9 +129,7 @@ class EditablePage {
   /// Of a letter that is drawn more than once, `copy` is the one that is meant.
   Drawn drawn(const Letter& letter, Place origin, size_t copy);
   std::shared_ptr<const LetterShape> shape_of(size_t font, char32_t character);
-  std::shared_ptr<const LetterShape> shape_of(const ShownFont& font, uint32_t code,
-                                              char32_t character);
-  bool has_doubles(const ShownFont& font) const;
+  std::shared_ptr<const LetterShape> shape_of(const ShownFont& font, uint32_t code);
   engine::Rect to_shown(const pdf::Rect& box) const;
 
   std::unique_ptr<engine::ObjectEdits> file_;
@@ -142,8 +140,7 @@ class EditablePage {
   std::vector<Picture> pictures_;
   std::vector<std::string> families_;
   std::map<std::pair<size_t, char32_t>, std::shared_ptr<const LetterShape>> shapes_;
-  std::map<const ShownFont*, bool> have_doubles_;
-  std::map<std::pair<const ShownFont*, uint32_t>, std::shared_ptr<const LetterShape>> doubles_;
+  std::map<const ShownFont*, std::map<uint32_t, std::shared_ptr<const LetterShape>>> drawn_;
 };
 
 engine::Ticket<std::shared_ptr<EditablePage>> editable_page(const engine::Engine& engine,

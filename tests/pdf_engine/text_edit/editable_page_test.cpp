@@ -1726,6 +1726,25 @@ TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
   EXPECT_NE(drawn[0].shape->steps, drawn[1].shape->steps);
 }
 
+/// It leaves out the fractions of a thousandth that letters are wide.
+TEST_F(EditPage, ShowsLettersWhereThePageRendererPutsThem) {
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
+               ">>",
+               stream("BT /F 100 Tf 20 300 Td (aaa) Tj ET"),
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 /Widths [500.9] "
+               ">>"}))
+          .wait());
+  read();
+  const auto row = need(texts->set({.new_text = "aaaa"})).rows.at(0);
+  EXPECT_NEAR(row.letters.at(3).x, 170.27, 0.01);
+  EXPECT_NEAR(row.drawn.at(3).matrix[4], 170, 0.01);
+}
+
 TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
   document = need(engine.open_bytes(pages_with_subsets("abc", "xyz")).wait());
   read();
