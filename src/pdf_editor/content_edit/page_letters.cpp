@@ -62,6 +62,19 @@ Matrix on_dots(const LetterShape& shape, Matrix m) {
   return m;
 }
 
+/// Where the page draws something that reaches from one place to another, in dots: an area has
+/// whole ones, a line is at least one thick.
+std::pair<float, float> dots_of(float from, float to, bool is_line) {
+  if (is_line) {
+    const float more = std::max(1 - (to - from), 0.f) / 2;
+    return {from - more, to + more};
+  }
+  float first = std::floor(from), last = std::ceil(to);
+  if (last - first > std::max(std::ceil(to - from), 1.f))
+    from - first > last - to ? ++first : --last;
+  return {first, std::max(last, first + 1)};
+}
+
 }  // namespace
 
 /// False if the font has no such letter, or one whose shape is unknown.
@@ -132,8 +145,9 @@ void PageLetters::draw(const TextOnPage::Rows& rows) {
       const uint32_t colour = uint32_t{red} << 16 | uint32_t{green} << 8 | blue;
       if (!add_shape(path_of(colour, 0), letter))
         add_run(letter);
-      else if (const float width = letter.outline * state_.zoom; width > 0)
-        add_shape(path_of(colour, width), letter);
+      else if (letter.outline > 0)  // on the page, no line is thinner than a dot
+        add_shape(path_of(colour, std::max(letter.outline * state_.zoom, 1 / state_.density)),
+                  letter);
     }
     for (auto& [look, path] : paths)
       if (auto shape = std::move(path).build())
@@ -156,11 +170,17 @@ Element PageLetters::render(TextOnPage& text, std::string_view value, const view
   auto all = div().absolute().inset(0).ignore_pointer();
   all.child(
       canvas([](const Bounds&, Window&) {},
-             [shapes = shapes_, rules = text.rules(), zoom](const Bounds& bounds, Window& window) {
-               for (const auto& [box, colour] : rules)
-                 window.paint(Quad{.bounds = {bounds.origin + Point{box.x, box.y} * zoom,
-                                              Size{box.width, box.height} * zoom},
+             [shapes = shapes_, rules = text.rules(), dots = state_.dots, density](
+                 const Bounds& bounds, Window& window) {
+               for (const auto& [box, colour, stroked] : rules) {
+                 const auto [left, right] =
+                     dots_of(box.x * dots.width, (box.x + box.width) * dots.width, stroked);
+                 const auto [top, bottom] =
+                     dots_of(box.y * dots.height, (box.y + box.height) * dots.height, stroked);
+                 window.paint(Quad{.bounds = {bounds.origin + Point{left, top} * (1 / density),
+                                              Size{right - left, bottom - top} * (1 / density)},
                                    .fill = shown_colour(colour)});
+               }
                for (const Shape& it : shapes)
                  window.paint(PaintedPath{it.path, bounds.origin, it.colour});
              })

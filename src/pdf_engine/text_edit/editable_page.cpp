@@ -126,11 +126,20 @@ std::vector<Point> EditablePage::beginnings_of_others(size_t text) const {
       if (const auto copies = model_.found.copies.find(glyph); copies != model_.found.copies.end())
         for (const size_t copy : copies->second) own.insert(glyphs[copy].shown);
     }
+  const auto beginning = [&](size_t shown) {
+    return glyphs[model_.page.shown[shown].first].origin;
+  };
+  // A blank may begin in the same place.
+  const auto is_own = [&](Place at) {
+    constexpr double same = 0.2;
+    return std::ranges::any_of(own,
+                               [&](size_t it) { return (beginning(it) - at).length() < same; });
+  };
   std::vector<Point> beginnings;
   for (size_t i = 0; i < model_.page.shown.size(); ++i)
     if (const ShownText& shown = model_.page.shown[i]; shown.first < shown.end && !own.contains(i))
-      beginnings.push_back(
-          shown_.to_shown(glyphs[shown.first].origin.x, glyphs[shown.first].origin.y));
+      if (const Place at = beginning(i); !is_own(at))
+        beginnings.push_back(shown_.to_shown(at.x, at.y));
   return beginnings;
 }
 
@@ -213,9 +222,9 @@ std::shared_ptr<const LetterShape> EditablePage::shape_of(const ShownFont& font,
       shapes[codes.at(letter)] = std::make_shared<LetterShape>(std::move(shape));
   for (auto& [other, shape] : shapes)
     if (shape && shape->steps.empty()) shape = nullptr;
-  // Some fonts of East Asia put their strokes together by a program. There, the text tells which
-  // letter it is, unless others have the same.
-  if (font.kind() == ShownFont::Kind::Composite) {
+  // Some TrueType fonts of East Asia put their strokes together by a program. There, the text tells
+  // which letter it is, unless others have the same.
+  if (font.kind() == ShownFont::Kind::Composite && font.descriptor().get("FontFile2")) {
     std::map<std::u32string, size_t> counts;
     for (const auto& [other, shape] : shapes) ++counts[font.text(other)];
     for (auto& [other, shape] : shapes)
@@ -367,7 +376,7 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
       colour =
           old.colour.empty() ? colour_of(*moved.old->letters.begin()) : seen_colour(old.colour);
     for (const pdf::Rect& box : moved.places)
-      setting.rules.push_back({to_shown(content::bounds(place, box)), colour});
+      setting.rules.push_back({to_shown(content::bounds(place, box)), colour, old.stroked});
   }
   const Alignment alignment = wish.alignment.value_or(text.alignment);
   const float side = alignment == Alignment::Center ? 0.5f : alignment == Alignment::Right ? 1 : 0;

@@ -99,7 +99,8 @@ class EditablePage {
   /// Under letters, or through them.
   struct Rule {
     engine::Rect box;
-    Colour colour;  ///< of the letters, as a rule
+    Colour colour;         ///< of the letters, as a rule
+    bool stroked = false;  ///< a line, not an area: the page draws these in different ways
   };
   struct Setting {
     std::vector<Row> rows;

@@ -1802,6 +1802,9 @@ TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
   };
   EXPECT_TRUE(is_empty({}));
   EXPECT_FALSE(is_empty(texts->beginnings_of_others(0)));
+
+  open("BT /F 10 Tf 20 300 Td ( ) Tj 0.05 0 Td (It was a bright cold day) Tj ET");
+  EXPECT_TRUE(is_empty(texts->beginnings_of_others(0))) << "the blank is no other text";
 }
 
 TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
