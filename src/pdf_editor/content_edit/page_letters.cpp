@@ -77,6 +77,10 @@ std::pair<float, float> dots_of(float from, float to, bool is_line) {
 
 }  // namespace
 
+float dots_of_page(float zoom, float density) {
+  return std::round(1000 * zoom * density) / 1000;
+}
+
 /// False if the font has no such letter, or one whose shape is unknown.
 bool PageLetters::add_shape(PathBuilder& path, const Drawn& letter) const {
   auto font = letter.font ? fonts_.find(letter.font->name()) : fonts_.end();
@@ -160,7 +164,7 @@ Element PageLetters::render(TextOnPage& text, std::string_view value, const view
   const float zoom = page.zoom;
   const TextOnPage::Rows& rows = text.rows(value);
   // The picture of the page has a whole number of dots.
-  const float scale = std::round(1000 * density * zoom) / 1000;
+  const float scale = dots_of_page(zoom, density);
   auto dots = [&](float side) { return std::round(side * scale) / std::max(side, 1.f); };
   const State now{text.revision(), zoom, density, {dots(page.size.width), dots(page.size.height)}};
   if (now != state_) {

@@ -117,15 +117,36 @@ EditablePage::Underlining EditablePage::underlining(size_t text) const {
   return found;
 }
 
-std::vector<Point> EditablePage::beginnings_of_others(size_t text) const {
+std::set<size_t> EditablePage::drawn_with(size_t text) const {
   const auto& glyphs = model_.page.glyphs;
-  std::set<size_t> own;
+  std::set<size_t> shown;
   for (const size_t line : model_.paragraphs[text].lines)
     for (const size_t glyph : model_.lines()[line].glyphs) {
-      own.insert(glyphs[glyph].shown);
+      shown.insert(glyphs[glyph].shown);
       if (const auto copies = model_.found.copies.find(glyph); copies != model_.found.copies.end())
-        for (const size_t copy : copies->second) own.insert(glyphs[copy].shown);
+        for (const size_t copy : copies->second) shown.insert(glyphs[copy].shown);
     }
+  return shown;
+}
+
+std::vector<Rect> EditablePage::others_drawn_with(size_t text) const {
+  const std::set<size_t> own = drawn_with(text);
+  const auto& of_text = model_.paragraphs[text].lines;
+  std::vector<Rect> boxes;
+  for (size_t i = 0; i < model_.lines().size(); ++i) {
+    const Line& line = model_.lines()[i];
+    if (std::ranges::find(of_text, i) == of_text.end() &&
+        std::ranges::any_of(line.glyphs, [&](size_t glyph) {
+          return own.contains(model_.page.glyphs[glyph].shown);
+        }))
+      boxes.push_back(to_shown(line.box()));
+  }
+  return boxes;
+}
+
+std::vector<Point> EditablePage::beginnings_of_others(size_t text) const {
+  const auto& glyphs = model_.page.glyphs;
+  const std::set<size_t> own = drawn_with(text);
   const auto beginning = [&](size_t shown) {
     return glyphs[model_.page.shown[shown].first].origin;
   };

@@ -67,6 +67,8 @@ class EditablePage {
   Underlining underlining(size_t text) const;
   /// Where all other texts of the page begin, as each is drawn.
   std::vector<content::marks::Point> beginnings_of_others(size_t text) const;
+  /// Lines of other texts that one operator draws together with this one, such as the next cells.
+  std::vector<engine::Rect> others_drawn_with(size_t text) const;
 
   /// How a letter is drawn.
   struct Drawn {
@@ -124,6 +126,8 @@ class EditablePage {
 
  private:
   void add_text(size_t paragraph);
+  /// The operators that draw it.
+  std::set<size_t> drawn_with(size_t text) const;
   size_t usual_letter(const Paragraph& paragraph) const;
   Colour colour_of(size_t glyph) const;
   void draw(const Letter& letter, Place origin, std::vector<Drawn>& drawn);
