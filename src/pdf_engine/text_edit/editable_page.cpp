@@ -327,38 +327,48 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin, size
 namespace {
 
 /// PDFium moves its pen by whole thousandths of the font's size. The longer a line, the more its
-/// letters stand in front of where they should, until the next operator that places text.
+/// letters stand in front of where they should, until the next operator that places text. So much
+/// for a letter of this width, for a size of 1.
+double lag_of(double width, const ShownFont* font = nullptr) {
+  constexpr double exact = 1e-6;
+  const bool rounds = font && font->kind() != ShownFont::Kind::Composite &&
+                      (font->kind() == ShownFont::Kind::Type3 || !font->dictionary().get("Widths"));
+  return (rounds ? std::round(1000 * width) : std::floor(1000 * (width + exact))) / 1000 - width;
+}
+
 class Lag {
  public:
   Lag(const PageText& page, const LetterCase& letters) : page_(page), letters_(letters) {}
 
   /// Of a letter that is drawn next.
-  Place next(const Letter& letter) {
-    const bool is_old = letter.glyph != nothing;
-    size_t begin = is_old ? page_.glyphs[letter.glyph].shown : letter.fresh->shown;
+  Place next(const Letter& letter, size_t row) {
+    const Glyph* glyph = letter.glyph == nothing ? nullptr : &page_.glyphs[letter.glyph];
+    size_t begin = glyph ? glyph->shown : letter.fresh->shown;
     const ShownText& shown = page_.shown[begin];
+    // Other operators place each of their lines.
+    const bool goes_on = shown.continues || shown.continued;
     while (begin > 0 && page_.shown[begin].continues) --begin;
-    const ShownFont* font = shown.state.font.get();
-    if (!is_old && letter.fresh->font < letters_.fonts().size())
-      font = letters_.fonts()[letter.fresh->font].shown.get();
-    double& lag = lags_[begin];
+    double& lag = lags_[{begin, goes_on ? 0 : row}];
     const Place place = shown.along * lag;
-    if (!font || font->is_vertical()) return place;
-    const double width = 1000 * font->width(is_old ? page_.glyphs[letter.glyph].code.value
-                                                   : font->next_code(letter.fresh->bytes).value);
-    constexpr double exact = 0.001;
-    const bool rounds =
-        font->kind() != ShownFont::Kind::Composite &&
-        (font->kind() == ShownFont::Kind::Type3 || !font->dictionary().get("Widths"));
-    const double known = rounds ? std::round(width) : std::floor(width + exact);
-    lag += (known - width) / 1000 * shown.state.size * shown.state.scale * shown.unit;
+
+    const ShownFont* font = shown.state.font.get();
+    double size = shown.state.size * shown.state.scale * shown.unit;
+    if (!glyph && letter.fresh->size != 0) size *= letter.fresh->size / shown.state.size;
+    if (!glyph && letter.fresh->font < letters_.fonts().size())
+      font = letters_.fonts()[letter.fresh->font].shown.get();
+    if (size == 0 || (font && font->is_vertical())) return place;
+    const double width = glyph  ? font->width(glyph->code.value)
+                         : font ? font->width(font->next_code(letter.fresh->bytes).value)
+                                : letter.fresh->width / std::abs(size);
+    lag += lag_of(width, font) * size;
     return place;
   }
 
  private:
   const PageText& page_;
   const LetterCase& letters_;
-  std::map<size_t, double> lags_;  ///< by the first of texts that continue each other
+  /// By the first of texts that continue each other.
+  std::map<std::pair<size_t, size_t>, double> lags_;
 };
 
 }  // namespace
@@ -413,7 +423,7 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
     for (const Word& word : from.words)
       for (const Letter& letter : word.letters) {
         Place at = frame.place(word.left + letter.x, from.base) + edit.move;
-        const Place origin = at + frame.up * letter.lift + lag.next(letter);
+        const Place origin = at + frame.up * letter.lift + lag.next(letter, rows.size());
         if (letter.character == nothing) {
           // A hyphen that divides a word is seen, but nobody types there.
           if (!letter.fresh || !is_blank(letter.fresh->character)) draw(letter, origin, row.drawn);
@@ -487,15 +497,20 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const AddText& text
     Row& row = setting.rows.emplace_back(
         Row{.start = from.start, .end = from.end, .wraps = from.wraps, .baseline = from.baseline});
     row.right = from.right;
+    float end = -INFINITY, lag = 0;
     for (const AddedText::Letter& letter : from.letters) {
       row.letters.push_back({letter.start, letter.x, letter.x + letter.width});
+      if (std::abs(letter.x - end) > 0.01f) lag = 0;  // placed anew
+      const float x = letter.x + lag;
+      end = letter.x + letter.width;
+      lag += size * static_cast<float>(lag_of(letter.width / size));
       if (is_blank(letter.character)) continue;
       const NewFont& font = letters_.fonts()[letter.font];
       Drawn drawn{.text = {letter.character}, .font = font.shown, .look = text.look};
       if (font.shown) drawn.look = letters_.look_of(*font.shown);
       drawn.shape = shape_of(letter.font, letter.character);
       drawn.size = size;
-      drawn.matrix = {size, 0, 0, -size, letter.x, from.baseline};
+      drawn.matrix = {size, 0, 0, -size, x, from.baseline};
       drawn.colour = text.colour;
       row.drawn.push_back(std::move(drawn));
     }
