@@ -1726,6 +1726,25 @@ TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
   EXPECT_NE(drawn[0].shape->steps, drawn[1].shape->steps);
 }
 
+/// It leaves out the fractions of a thousandth that letters are wide.
+TEST_F(EditPage, ShowsLettersWhereThePageRendererPutsThem) {
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
+               ">>",
+               stream("BT /F 100 Tf 20 300 Td (aaa) Tj ET"),
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 /Widths [500.9] "
+               ">>"}))
+          .wait());
+  read();
+  const auto row = need(texts->set({.new_text = "aaaa"})).rows.at(0);
+  EXPECT_NEAR(row.letters.at(3).x, 170.27, 0.01);
+  EXPECT_NEAR(row.drawn.at(3).matrix[4], 170, 0.01);
+}
+
 TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
   document = need(engine.open_bytes(pages_with_subsets("abc", "xyz")).wait());
   read();
@@ -1771,6 +1790,20 @@ TEST_F(EditPage, TheBackdropLacksOneCellOfARowThatIsDrawnAtOnce) {
   EXPECT_TRUE(std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; }));
 }
 
+TEST_F(EditPage, TheBackdropKeepsCellsThatAreDrawnWithThisText) {
+  open("BT /F 10 Tf 20 300 Td [(one) -6000 (two)] TJ ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  const Rect area{0, 80, 300, 40};
+  const auto ink = [&](std::vector<Rect> kept) {
+    const BackdropRequest request{
+        .page = key(), .area = area, .hidden = {texts->texts()[0].box}, .kept = std::move(kept)};
+    const auto shown = need(backdrop(engine, document.document, request).wait()).picture;
+    return std::ranges::count_if(shown.pixels, [](uint8_t it) { return it < 0x80; });
+  };
+  EXPECT_EQ(ink({}), 0);
+  EXPECT_GT(ink(texts->others_drawn_with(0)), 0);
+}
+
 TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
   open("BT /F 10 Tf 20 300 Td (It was a bright cold day) Tj 30 -3 Td (others) Tj ET");
   ASSERT_EQ(texts->texts().size(), 2u);
@@ -1783,6 +1816,9 @@ TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
   };
   EXPECT_TRUE(is_empty({}));
   EXPECT_FALSE(is_empty(texts->beginnings_of_others(0)));
+
+  open("BT /F 10 Tf 20 300 Td ( ) Tj 0.05 0 Td (It was a bright cold day) Tj ET");
+  EXPECT_TRUE(is_empty(texts->beginnings_of_others(0))) << "the blank is no other text";
 }
 
 TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
