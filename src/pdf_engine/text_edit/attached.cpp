@@ -101,6 +101,20 @@ bool follows_root(const pdf::Rect& box, const PageText& page, const Line& line) 
   });
 }
 
+/// One of many in a row, all alike. Those between two words go with the nearer one.
+bool is_dash(const pdf::Rect& box, const PageText& page, const Line& line) {
+  constexpr double exact = 0.05, farthest = 4;
+  constexpr long fewest = 3;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::count_if(page.rules, [&](const ShownRule& rule) {
+           const pdf::Rect other = content::bounds(turn, rule.box);
+           return std::abs(other.bottom - box.bottom) < exact &&
+                  std::abs(other.top - box.top) < exact &&
+                  std::abs(other.width() - box.width()) < exact &&
+                  std::abs(other.left - box.left) < farthest * box.width();
+         }) >= fewest;
+}
+
 /// The part of a line that a box lies on, if it lies on this line and no other.
 std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
                                 bool is_link) {
@@ -120,6 +134,15 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
     if ((from + to) / 2 < box.left || (from + to) / 2 > box.right) continue;
     found.letters.insert(glyph);
     left = std::min(left, from), right = std::max(right, to);
+  }
+  if (found.letters.empty() && !is_link && middle < 0 && is_dash(box, page, line)) {
+    const auto distance = [&](size_t glyph) {
+      return std::max(box.left - right_of(page, line, glyph),
+                      left_of(page, line, glyph) - box.right);
+    };
+    const size_t nearest = *std::ranges::min_element(line.glyphs, {}, distance);
+    found.letters.insert(nearest);
+    left = left_of(page, line, nearest), right = right_of(page, line, nearest);
   }
   if (found.letters.empty()) return is_link ? std::nullopt : underscore(box, page, line);
   found.bottom = box.bottom - line.base, found.top = box.top - line.base;

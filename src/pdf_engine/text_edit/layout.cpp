@@ -1100,7 +1100,7 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, widest));
   // What follows the number of a line or a heading stays where it is, as behind a bullet.
   if (words.size() > 1 && !words[0].leader && words[1].gap > 0.45 * size &&
-      (((words.size() == 2 || words[1].gap > 1.4 * usual) &&
+      (((words.size() == 2 || words[2].leader || words[1].gap > 1.4 * usual) &&
         words[0].text.find_first_not_of(U"0123456789.") == words[0].text.npos) ||
        is_bracketed(words[0].text) || std::ranges::all_of(words[0].text, is_bullet)))
     words[1].tab = true;

@@ -327,7 +327,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const double right = last.left + last.width;
     word.in_column = is_item || is_cell || word.leader || last.leader || word.column_end ||
                      meets_others(line, word.left, right_of_part(words, i));
-    if (!last.leader && ends_with_others(first, right)) word.column_end = right;
+    // Titles may end where others do, but dots lead on from wherever that is.
+    if (!last.leader && !word.leader && ends_with_others(first, right)) word.column_end = right;
     first = i;
   }
   const bool is_numbered = first == 1 && !is_number(words[1]) &&

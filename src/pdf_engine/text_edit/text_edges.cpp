@@ -734,10 +734,12 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (paragraph.has_edge ? next.text.back() == U';' && has_signs_of_code(line)
                           : length_in_words(line.text) <= longest_statement);
   // Two sentences below each other, and nothing says where their column ends.
-  constexpr std::u32string_view stops = U".!?";
-  const bool are_sentences = paragraph.lines.size() == 2 && !paragraph.has_edge &&
-                             stops.find(line.text.back()) != stops.npos &&
-                             u_isUUppercase(static_cast<UChar32>(next.text[0]));
+  constexpr std::u32string_view stops = U".!?", halves = U";:";
+  const bool are_sentences =
+      paragraph.lines.size() == 2 && !paragraph.has_edge &&
+      (stops.contains(line.text.back()) ||
+       (halves.contains(line.text.back()) && has_room_in_column(line, needed))) &&
+      u_isUUppercase(static_cast<UChar32>(next.text[0]));
   if (are_equations || have_labels || are_items || are_figures || is_statement || are_sentences ||
       begins_anew(line, next, paragraph))
     return true;
