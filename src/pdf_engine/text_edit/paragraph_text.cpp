@@ -60,6 +60,29 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
 }
 
+bool is_hangul(char32_t character) {
+  return character >= 0xac00 && character < 0xd7a4;
+}
+
+/// Korean particles never stand by themselves.
+bool begins_with_particle(std::u32string_view line) {
+  constexpr std::u32string_view particles = U"을를은는가의에로와과도";
+  return particles.contains(line.front()) && (line.size() == 1 || !is_hangul(line[1]));
+}
+
+/// Some programs end Korean lines at any letter, others only behind words. Most words of a sentence
+/// end with a particle or the ending of a verb.
+bool ends_inside_korean(const std::vector<Line>& lines, std::u32string_view line,
+                        std::u32string_view next) {
+  constexpr std::u32string_view endings =
+      U"을를은는이가의에로와과도만고며면지게서한할된될인던든나라야해여다요까들적및등수것니";
+  if (!is_hangul(line.back()) || !is_hangul(next.front())) return false;
+  if (begins_with_particle(next)) return true;
+  return !endings.contains(line.back()) && std::ranges::any_of(lines, [](const Line& other) {
+    return begins_with_particle(other.text);
+  });
+}
+
 }  // namespace
 
 ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragraph& paragraph) {
@@ -80,8 +103,9 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       result.sources.pop_back();
       continue;
     }
-    if (!paragraph.ends_early[i] && (may_break_between(line.text.back(), next.text.front()) ||
-                                     ends_inside_word(line.text, next.text)))
+    if (!paragraph.ends_early[i] &&
+        (may_break_between(line.text.back(), next.text.front()) ||
+         ends_inside_word(line.text, next.text) || ends_inside_korean(lines, line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});
