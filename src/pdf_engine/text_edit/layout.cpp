@@ -718,7 +718,11 @@ class Flow {
     // Other lines may have some as well.
     constexpr double wide = 1.6, widest = 2.5;
     const double hole = std::clamp(1.3 * widest_gap_, wide * setting_.size, widest * setting_.size);
-    const double holes = hole * static_cast<double>(part.end - part.first - 1);
+    // East Asian letters that stand apart are no text any more.
+    constexpr double letter_hole = 0.3;
+    double holes = 0;
+    for (size_t i = part.first + 1; i < part.end; ++i)
+      holes += row.words[i].joined ? letter_hole * setting_.size : hole;
     constexpr double little = 1.5;  // it had them before
     if (factor > 1 &&
         (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little)))
