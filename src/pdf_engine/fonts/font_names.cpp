@@ -275,11 +275,12 @@ FontLook generic_look(const FontFacts& font) {
                                "gothic"}))
     look.generic = GenericClass::Sans;
   else if (contains_any(text,
-                        {"times",  "serif",    "roman",    "georgia",  "garamond",    "cambria",
-                         "minion", "palatino", "palladio", "pagella",  "schola",      "century",
-                         "utopia", "charter",  "book",     "caslon",   "baskerville", "libertine",
-                         "lmmath", "song",     "simsun",   "mingliu",  "mincho",      "hiramin",
-                         "kozmin", "ryumin",   "batang",   "myeongjo", "myungjo",     "nanummj"}) ||
+                        {"times",   "serif",    "roman",    "georgia", "garamond",    "cambria",
+                         "minion",  "palatino", "palladio", "pagella", "schola",      "century",
+                         "utopia",  "charter",  "book",     "caslon",  "baskerville", "libertine",
+                         "lmmath",  "song",     "kai",      "simsun",  "mingliu",     "mincho",
+                         "hiramin", "kozmin",   "ryumin",   "batang",  "myeongjo",    "myungjo",
+                         "nanummj"}) ||
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;
 

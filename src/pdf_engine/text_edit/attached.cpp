@@ -181,6 +181,23 @@ bool underlines_another(const pdf::Rect& box, const PageText& page, const std::v
   });
 }
 
+/// The bar over a letter of the next line is exactly as wide as that.
+bool is_bar_of_next(const pdf::Rect& box, const PageText& page, const std::vector<Line>& lines,
+                    const Line& line) {
+  constexpr double exact = 0.04, lowest = 0.6, highest = 1.1;
+  const auto covers = [&](const Line& of) {
+    return std::ranges::any_of(of.glyphs, [&](size_t glyph) {
+      return std::abs(left_of(page, of, glyph) - box.left) < exact * of.size &&
+             std::abs(right_of(page, of, glyph) - box.right) < exact * of.size;
+    });
+  };
+  return std::ranges::any_of(lines, [&](const Line& other) {
+    const double height = (box.bottom - other.base) / other.size;
+    return &other != &line && (other.along - line.along).length() < 0.01 && height > lowest &&
+           height < highest && covers(other) && !covers(line);
+  });
+}
+
 void find_lower_half(Attached& rule, const Line& line, const std::vector<Line>& lines) {
   constexpr double farthest = 1.2;
   for (const Line& other : lines) {
@@ -346,6 +363,8 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
       if (found && !is_link && found->top < -0.4 * line.size) find_lower_half(*found, line, lines);
       if (found && (is_link || (!is_minus_of_another(content::bounds(turn, box), lines, line) &&
                                 !underlines_another(box, page, lines, line) &&
+                                (found->kind != Attached::Kind::Underline ||
+                                 !is_bar_of_next(content::bounds(turn, box), page, lines, line)) &&
                                 !is_side_of_frame(content::bounds(turn, box), page, turn)))) {
         const bool is_known = std::ranges::any_of(all, [&](const Attached& known) {
           return !is_link && known.index == index && known.kind != Attached::Kind::Link;

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "pdf_engine/fonts/composed_text.h"
+#include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
@@ -562,6 +563,17 @@ size_t RowBuilder::body_letter(size_t character) const {
   return nearest == nothing ? character : nearest;
 }
 
+/// Words behind a formula are none of it.
+size_t RowBuilder::letter_before_formula(size_t character) const {
+  const auto is_of_formula = [&](size_t i) {
+    const ShownText& shown = page_.shown[page_.glyphs[text_.sources[i].glyph].shown];
+    return pdf::fonts::tex_design(shown.state.font->name()).is_math;
+  };
+  for (size_t i = character + 1; i-- > 0 && &line_of(i) == &line_of(character);)
+    if (text_.sources[i].glyph != nothing && !is_of_formula(i)) return i;
+  return character;
+}
+
 /// The bracket behind a link, for example.
 bool RowBuilder::differ_in_colour(size_t sign, size_t letter) const {
   const auto [font, size, colour] = look_of(sign);
@@ -719,9 +731,14 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
     return anchor(change.start, false);
   }
-  for (size_t i = before_leader(change.start); i-- > 0;)
-    if (sources[i].glyph != nothing)
-      return anchor(of_its_script(change, begins_word ? body_letter(i) : letter_before(i)), true);
+  for (size_t i = before_leader(change.start); i-- > 0;) {
+    if (sources[i].glyph == nothing) continue;
+    const bool is_prose = begins_word && std::ranges::count(change.text, U' ') > 1;
+    const size_t like = is_prose      ? body_letter(letter_before_formula(i))
+                        : begins_word ? body_letter(i)
+                                      : letter_before(i);
+    return anchor(of_its_script(change, like), true);
+  }
   for (size_t i = change.end; i < sources.size(); ++i)
     if (sources[i].glyph != nothing) return anchor(i, false);
   return {};

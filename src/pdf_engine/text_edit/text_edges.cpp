@@ -717,11 +717,17 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool are_equations =
       equations > 0 && (line.right - line.left < longest_equation * line.size ||
                         (paragraph.lines.size() == 2 && equations > 1));
+  // "mail: " above "web: "
+  const auto begins_with_name = [](std::u32string_view text) {
+    const size_t colon = text.find(U": ");
+    return colon > 1 && colon < text.find(U' ');
+  };
   const bool have_labels =
-      !paragraph.has_edge && begins_with_label(next.text) &&
-      // The first one may be the second line of its entry.
-      (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||
-       font_of(line.glyphs.back()) != font_of(next.glyphs.front()));
+      (begins_with_name(line.text) && begins_with_name(next.text)) ||
+      (!paragraph.has_edge && begins_with_label(next.text) &&
+       // The first one may be the second line of its entry.
+       (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||
+        font_of(line.glyphs.back()) != font_of(next.glyphs.front())));
   const bool are_items = (has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          has_picture_before(next) ||
