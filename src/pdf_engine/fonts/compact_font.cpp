@@ -75,9 +75,10 @@ std::vector<std::string_view> read_list(std::string_view font, size_t& at) {
   return items;
 }
 
-/// The first operand of each operator; of those with two bytes, 1200 and the second.
-std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
-  std::map<uint32_t, int64_t> entries;
+/// Calls `take` with each operator, of those with two bytes 1200 and the second, with its first
+/// operand and where it ends.
+template <class Take>
+void read_operators(std::string_view bytes, Take take) {
   std::optional<int64_t> operand;
   for (size_t at = 0; at < bytes.size();) {
     auto first = static_cast<uint8_t>(bytes[at++]);
@@ -85,7 +86,7 @@ std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
     if (first <= 21) {
       uint32_t operation = first;
       if (first == 12) operation = 1200 + read_number(bytes, at++, 1);
-      entries[operation] = operand.value_or(0);
+      take(operation, operand.value_or(0), at);
       operand.reset();
       continue;
     }
@@ -105,6 +106,13 @@ std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
     }
     if (!operand) operand = value;
   }
+}
+
+/// The first operand of each operator.
+std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
+  std::map<uint32_t, int64_t> entries;
+  read_operators(
+      bytes, [&](uint32_t operation, int64_t operand, size_t) { entries[operation] = operand; });
   return entries;
 }
 
@@ -223,6 +231,24 @@ std::optional<std::string> keep_glyphs(std::string_view font, const std::set<uin
   const size_t place = start + 3 + (programs.size() + 1) * width;
   data.resize(end - place);
   result.replace(place, data.size(), data);
+  return result;
+}
+
+std::string without_underlines(std::string_view font) {
+  enum Operator { Position = 1203, Thickness = 1204, Fonts = 1236 };
+  constexpr char font_name = 38;
+  std::string result(font);
+  size_t at = read_number(font, 2, 1);
+  read_list(font, at);  // names
+  const auto dictionaries = read_list(font, at);
+  if (dictionaries.empty()) return result;
+  at = static_cast<size_t>(read_dictionary(dictionaries[0])[Fonts]);
+  if (at == 0 || at >= font.size()) return result;
+  for (const std::string_view part : read_list(font, at))
+    read_operators(part, [&](uint32_t operation, int64_t, size_t end) {
+      if ((operation == Position || operation == Thickness) && end <= part.size())
+        result[static_cast<size_t>(part.data() - font.data()) + end - 1] = font_name;
+    });
   return result;
 }
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "pdf_engine/fonts/compact_font.h"
 #include "pdf_engine/fonts/glyph_names.h"
 #include "pdf_engine/fonts/true_type.h"
 
@@ -74,7 +75,7 @@ hb_face_t* face_around(const SourceBytes& compact, size_t glyphs) {
   // The shortest table of its kind has nothing but the number of glyphs.
   std::string profile{0, 0, 0x50, 0, static_cast<char>(glyphs >> 8), static_cast<char>(glyphs)};
   add(HB_TAG('m', 'a', 'x', 'p'), SourceBytes::own(std::move(profile)));
-  add(HB_TAG('C', 'F', 'F', ' '), compact);
+  add(HB_TAG('C', 'F', 'F', ' '), SourceBytes::own(without_underlines(compact)));
   return face;
 }
 

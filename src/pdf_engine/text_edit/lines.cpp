@@ -992,7 +992,10 @@ class Finder {
     constexpr size_t fewest = 6;
     std::vector<bool> leads(line.glyphs.size());
     for (size_t start = 0, end; start < leads.size(); start = end + 1) {
-      for (end = start; end < leads.size() && page_.glyphs[line.glyphs[end]].text == U".";) ++end;
+      const std::u32string& sign = page_.glyphs[line.glyphs[start]].text;
+      const bool is_dot = sign == U"." || sign == U"·";
+      end = start;
+      while (is_dot && end < leads.size() && page_.glyphs[line.glyphs[end]].text == sign) ++end;
       // The one that ends a sentence is no part of them.
       const auto left = [&](size_t i) { return left_of(page_, line, line.glyphs[i]); };
       constexpr double farther = 1.3;

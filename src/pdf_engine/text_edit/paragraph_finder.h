@@ -169,6 +169,7 @@ class ParagraphFinder {
   void align_single(Paragraph& paragraph) const;
   bool begins_page(const Line& line) const;
   bool is_item(const Line& line) const;
+  bool is_page_number(const Line& line) const;
   bool is_at_mark(const Line& line) const;
   bool is_in_even_row(const Line& line) const;
   bool is_name_on_axis(const Line& line) const;

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "pdf_engine/fonts/composed_text.h"
+#include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
@@ -60,6 +61,29 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
 }
 
+bool is_hangul(char32_t character) {
+  return character >= 0xac00 && character < 0xd7a4;
+}
+
+/// Korean particles never stand by themselves.
+bool begins_with_particle(std::u32string_view line) {
+  constexpr std::u32string_view particles = U"을를은는가의에로와과도";
+  return particles.contains(line.front()) && (line.size() == 1 || !is_hangul(line[1]));
+}
+
+/// Some programs end Korean lines at any letter, others only behind words. Most words of a sentence
+/// end with a particle or the ending of a verb.
+bool ends_inside_korean(const std::vector<Line>& lines, std::u32string_view line,
+                        std::u32string_view next) {
+  constexpr std::u32string_view endings =
+      U"을를은는이가의에로와과도만고며면지게서한할된될인던든나라야해여다요까들적및등수것니";
+  if (!is_hangul(line.back()) || !is_hangul(next.front())) return false;
+  if (begins_with_particle(next)) return true;
+  return !endings.contains(line.back()) && std::ranges::any_of(lines, [](const Line& other) {
+    return begins_with_particle(other.text);
+  });
+}
+
 }  // namespace
 
 ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragraph& paragraph) {
@@ -80,8 +104,9 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       result.sources.pop_back();
       continue;
     }
-    if (!paragraph.ends_early[i] && (may_break_between(line.text.back(), next.text.front()) ||
-                                     ends_inside_word(line.text, next.text)))
+    if (!paragraph.ends_early[i] &&
+        (may_break_between(line.text.back(), next.text.front()) ||
+         ends_inside_word(line.text, next.text) || ends_inside_korean(lines, line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});
@@ -327,7 +352,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const double right = last.left + last.width;
     word.in_column = is_item || is_cell || word.leader || last.leader || word.column_end ||
                      meets_others(line, word.left, right_of_part(words, i));
-    if (!last.leader && ends_with_others(first, right)) word.column_end = right;
+    // Titles may end where others do, but dots lead on from wherever that is.
+    if (!last.leader && !word.leader && ends_with_others(first, right)) word.column_end = right;
     first = i;
   }
   const bool is_numbered = first == 1 && !is_number(words[1]) &&
@@ -537,6 +563,17 @@ size_t RowBuilder::body_letter(size_t character) const {
   return nearest == nothing ? character : nearest;
 }
 
+/// Words behind a formula are none of it.
+size_t RowBuilder::letter_before_formula(size_t character) const {
+  const auto is_of_formula = [&](size_t i) {
+    const ShownText& shown = page_.shown[page_.glyphs[text_.sources[i].glyph].shown];
+    return pdf::fonts::tex_design(shown.state.font->name()).is_math;
+  };
+  for (size_t i = character + 1; i-- > 0 && &line_of(i) == &line_of(character);)
+    if (text_.sources[i].glyph != nothing && !is_of_formula(i)) return i;
+  return character;
+}
+
 /// The bracket behind a link, for example.
 bool RowBuilder::differ_in_colour(size_t sign, size_t letter) const {
   const auto [font, size, colour] = look_of(sign);
@@ -694,9 +731,14 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
     return anchor(change.start, false);
   }
-  for (size_t i = before_leader(change.start); i-- > 0;)
-    if (sources[i].glyph != nothing)
-      return anchor(of_its_script(change, begins_word ? body_letter(i) : letter_before(i)), true);
+  for (size_t i = before_leader(change.start); i-- > 0;) {
+    if (sources[i].glyph == nothing) continue;
+    const bool is_prose = begins_word && std::ranges::count(change.text, U' ') > 1;
+    const size_t like = is_prose      ? body_letter(letter_before_formula(i))
+                        : begins_word ? body_letter(i)
+                                      : letter_before(i);
+    return anchor(of_its_script(change, like), true);
+  }
   for (size_t i = change.end; i < sources.size(); ++i)
     if (sources[i].glyph != nothing) return anchor(i, false);
   return {};

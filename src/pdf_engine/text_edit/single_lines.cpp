@@ -91,6 +91,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Center;
     return;
   }
+  if (is_page_number(line)) {
+    paragraph.alignment = Alignment::Center;
+    return;
+  }
   if (is_number && is_before_mark(line)) {
     paragraph.alignment = Alignment::Right;
     return;
@@ -244,6 +248,20 @@ bool ParagraphFinder::begins_page(const Line& line) const {
            return &other != &line && same_frame(line, other) && !other.hidden &&
                   (other.left < line.left ||
                    (other.left > line.right && std::abs(other.base - line.base) < 0.5 * line.size));
+         });
+}
+
+/// Far below all other texts, in the middle of the page but for the wider margin at its binding.
+bool ParagraphFinder::is_page_number(const Line& line) const {
+  constexpr double far = 3, wider = 0.05;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
+  const double off_centre = (line.left + line.right - area.left - area.right) / 2;
+  return lines_.size() > 1 && line.text.find_first_not_of(U"0123456789") == line.text.npos &&
+         std::abs(off_centre) < wider * area.width() &&
+         std::ranges::none_of(lines_, [&](const Line& other) {
+           return &other != &line && same_frame(line, other) && !other.hidden &&
+                  other.base < line.base + far * line.size;
          });
 }
 

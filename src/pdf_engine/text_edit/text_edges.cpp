@@ -717,11 +717,17 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool are_equations =
       equations > 0 && (line.right - line.left < longest_equation * line.size ||
                         (paragraph.lines.size() == 2 && equations > 1));
+  // "mail: " above "web: "
+  const auto begins_with_name = [](std::u32string_view text) {
+    const size_t colon = text.find(U": ");
+    return colon > 1 && colon < text.find(U' ');
+  };
   const bool have_labels =
-      !paragraph.has_edge && begins_with_label(next.text) &&
-      // The first one may be the second line of its entry.
-      (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||
-       font_of(line.glyphs.back()) != font_of(next.glyphs.front()));
+      (begins_with_name(line.text) && begins_with_name(next.text)) ||
+      (!paragraph.has_edge && begins_with_label(next.text) &&
+       // The first one may be the second line of its entry.
+       (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||
+        font_of(line.glyphs.back()) != font_of(next.glyphs.front())));
   const bool are_items = (has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          has_picture_before(next) ||
@@ -734,10 +740,12 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (paragraph.has_edge ? next.text.back() == U';' && has_signs_of_code(line)
                           : length_in_words(line.text) <= longest_statement);
   // Two sentences below each other, and nothing says where their column ends.
-  constexpr std::u32string_view stops = U".!?";
-  const bool are_sentences = paragraph.lines.size() == 2 && !paragraph.has_edge &&
-                             stops.find(line.text.back()) != stops.npos &&
-                             u_isUUppercase(static_cast<UChar32>(next.text[0]));
+  constexpr std::u32string_view stops = U".!?", halves = U";:";
+  const bool are_sentences =
+      paragraph.lines.size() == 2 && !paragraph.has_edge &&
+      (stops.contains(line.text.back()) ||
+       (halves.contains(line.text.back()) && has_room_in_column(line, needed))) &&
+      u_isUUppercase(static_cast<UChar32>(next.text[0]));
   if (are_equations || have_labels || are_items || are_figures || is_statement || are_sentences ||
       begins_anew(line, next, paragraph))
     return true;

@@ -57,7 +57,7 @@ TEST(FontNames, TellTheLook) {
             (FontLook{false, true, Serif}));
   EXPECT_EQ(generic_look({.base_name = "Xyz", .flags = 1}).generic, Monospace);
   EXPECT_EQ(generic_look({.base_name = "CenturyGothic", .flags = 32}).generic, Sans);
-  for (const char* name : {"ABCDEF+SFRM1000", "ABCDEF+CMMI10"})
+  for (const char* name : {"ABCDEF+SFRM1000", "ABCDEF+CMMI10", "AdobeSongStd-Light", "IPAexMincho"})
     EXPECT_EQ(generic_look({.base_name = name, .flags = 4}).generic, Serif) << name;
   EXPECT_EQ(generic_look({.base_name = "ABCDEF+SFST1000", .flags = 4}),
             (FontLook{false, true, Monospace}));
@@ -391,6 +391,25 @@ TEST(Letters, AreThoseThatTheFileHas) {
     EXPECT_TRUE(letters.find('A')) << number;
     EXPECT_FALSE(letters.find('B')) << number << ": a box would stand for it";
   }
+}
+
+TEST(Outlines, AreReadFromFontsWhosePartsTellHowTheyAreUnderlined) {
+  using namespace std::string_literals;
+  const std::string font =
+      "\1\0\4\1"  // then lists: names, the font, strings, programs, its letters
+      "\0\1\1\1\2F"
+      "\0\1\1\1\x18\x8b\x8b\x8b\x0c\x1e\x1c\0\x2a\x11\x1c\0\x3c\x0c\x24\x1c\0\x39\x0c\x25\x1c\0\x4b"
+      "\x0f"
+      "\0\0"
+      "\0\0"
+      "\0\2\1\1\2\x0a\x0e\xef\xef\x15\xef\6\xef\7\x0e"
+      "\0\0\0"  // both belong to the first part, which is underlined
+      "\0\1\1\1\x09\x8b\x0c\3\x8d\x1c\0\x49\x12"
+      "\x8b\x14\0\0\1"s +
+      std::string(20, '\0');
+  const auto outlines = Outlines::open(SourceBytes::own(std::string(font)));
+  ASSERT_TRUE(outlines);
+  EXPECT_FALSE(outlines->glyph(1).steps.empty());
 }
 
 }  // namespace

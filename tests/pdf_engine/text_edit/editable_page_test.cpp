@@ -6,6 +6,7 @@
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/text_edit/backdrop.h"
 #include "pdf_engine/text_edit/edits.h"
+#include "pdf_engine/text_edit/paragraph_text.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -1900,6 +1901,14 @@ TEST_F(EditPage, MovedPicturesStayCropped) {
     EXPECT_LT(picture.setting, texts->model().page.settings.size()) << "as transparent as before";
     EXPECT_EQ(texts->model().page.clips[picture.inside].is_box, frame[0] == '3');
   }
+}
+
+TEST(ParagraphText, KoreanWordsGoOnInTheNextLine) {
+  std::vector<Line> lines(3);
+  lines[0].text = U"한글폰트", lines[1].text = U"가 글자를", lines[2].text = U"찾아";
+  for (Line& line : lines) line.sources.resize(line.text.size());
+  const Paragraph paragraph{.lines = {0, 1, 2}, .ends_early = {false, false, true}};
+  EXPECT_EQ(ParagraphText::read(lines, paragraph).text, U"한글폰트가 글자를 찾아");
 }
 
 }  // namespace
