@@ -37,6 +37,7 @@ class Finder {
     for (const Clip& clip : page.clips)
       clips_.push_back(
           clip.around == SIZE_MAX ? clip.box : content::common_part(clip.box, clips_[clip.around]));
+    for (const ShownText& shown : page.shown) spreads_.push_back(spread_of(page, shown));
   }
 
   PageLines run() {
@@ -1014,7 +1015,7 @@ class Finder {
         (accented != nothing && left_of(page_, line, accented) < left_of(page_, line, before) &&
          left_of(page_, line, before) < right_of(page_, line, accented)))
       end = std::max(end, right_of(page_, line, accented));
-    const double gap = left_of(page_, line, glyph) - end;
+    const double gap = left_of(page_, line, glyph) - end - spreads_[page_.glyphs[before].shown];
     // Lines of East Asian letters are justified between any two of them.
     constexpr double letter_gap = 0.4;
     const std::u32string &last = page_.glyphs[before].text, &next = page_.glyphs[glyph].text;
@@ -1029,6 +1030,7 @@ class Finder {
 
   const PageText& page_;
   std::vector<pdf::Rect> clips_;  // what each leaves, with those around it
+  std::vector<double> spreads_;   // of the letters of each text
   std::vector<bool> is_copy_;
   std::vector<Direction> directions_;
   std::vector<size_t> by_base_, by_left_;
@@ -1055,6 +1057,35 @@ double left_of(const PageText& page, const Line& line, size_t glyph) {
 }
 double right_of(const PageText& page, const Line& line, size_t glyph) {
   return left_of(page, line, glyph) + page.glyphs[glyph].width;
+}
+
+double spread_of(const PageText& page, const ShownText& shown) {
+  constexpr double least = 0.08, most = 0.6, exact = 0.06;
+  constexpr size_t several = 3;
+  const double said = shown.state.char_spacing * shown.state.scale * shown.unit;
+  std::vector<double> gaps;
+  bool has_blanks = false;
+  // A letter by itself is followed by the next text.
+  const size_t end = shown.end == shown.first + 1 ? shown.end + 1 : shown.end;
+  for (size_t i = shown.first + 1; i < std::min(end, page.glyphs.size()); ++i) {
+    const Glyph &before = page.glyphs[i - 1], &next = page.glyphs[i];
+    has_blanks |= next.is_blank();
+    const double gap = dot(shown.along, next.origin - before.origin) - before.width;
+    if (!before.is_blank() && !next.is_blank() && std::isfinite(gap)) gaps.push_back(gap);
+  }
+  if (gaps.empty()) return 0;
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::ranges::nth_element(gaps, middle);
+  const double spread = *middle, slack = exact * shown.size;
+  const auto same =
+      std::ranges::count_if(gaps, [&](double gap) { return std::abs(gap - spread) < slack; });
+  // Where blanks are letters, too, no gap stands for one.
+  const bool is_meant =
+      (said > 0 && std::abs(spread - said) < slack) || (has_blanks && gaps.size() >= several);
+  return is_meant && 2 * same > static_cast<long>(gaps.size()) && spread > least * shown.size &&
+                 spread < most * shown.size
+             ? spread
+             : 0;
 }
 
 bool hangs_down(const PageText& page, size_t glyph) {

@@ -894,6 +894,19 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   EXPECT_EQ(scaled.back().text, U"S");
   EXPECT_FLOAT_EQ(scaled.back().size, 8);
 
+  // However far that is, the letters of a title are words.
+  for (const std::string_view title : {"4 Tc (OLD TREES) Tj",
+                                       "[(O)-400(L)-400(D)-400( )-400(T)"
+                                       "-400(R)-400(E)-400(E)-400(S)] TJ"}) {
+    open(fmt::format("BT /F 10 Tf 20 300 Td {} ET", title));
+    ASSERT_EQ(texts->texts()[0].text, "OLD TREES");
+    const auto spread = need(texts->set({.new_text = "OLDER TREES"})).rows.at(0);
+    EXPECT_NEAR(spread.letters[4].x - spread.letters[3].right, 4, 0.1);
+  }
+  // But these have no other gap between them.
+  open("BT /F 10 Tf 20 300 Td [(a)-400(b)-400(c)-400(d)] TJ ET");
+  EXPECT_EQ(texts->texts()[0].text, "a b c d");
+
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
   const auto word = need(texts->set({.new_text = "To cases houses"})).rows.at(0);
@@ -1247,7 +1260,9 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "1. It was bright, and the clocks were all striking thirteen there",
        "1. It was bright, and all of the other clocks were all striking thirteen there at once",
        "20 1. 31 It 39 was 60 bright, 91 and 110 all 123 of 134 the"},
-      {"single letters stand closer than cells", "BT /F 10 Tf 3 Tc 20 300 Td (v12.0 x v12.0) Tj ET",
+      {"single letters stand closer than cells",
+       "BT /F 10 Tf 20 300 Td "
+       "[(v)-300(1)-300(2)-300(.)-300(0)-878(x)-878(v)-300(1)-300(2)-300(.)-300(0)] TJ ET",
        "v 1 2 . 0 x v 1 2 . 0", "v 1 3 . 0 x v 1 2 . 0",
        "20 v 28 1 37 3 45 . 51 0 65 x 79 v 87 1 96 2 104 . 110 0"},
       {"the middle of a circle stays its middle",
@@ -1519,6 +1534,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
 
   // A little below all of a heading: it stays as long as that.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 294 m 64.5 294 l S");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
+
+  // As thick as large letters need it.
+  open("BT /F 24 Tf 20 300 Td (Look here) Tj ET 20 294 106.7 2.6 re f");
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
