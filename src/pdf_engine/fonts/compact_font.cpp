@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "foundation/read_number.h"
 #include "pdf_engine/fonts/true_type.h"
 
 namespace pdf_editor::pdf::fonts {
@@ -75,16 +76,37 @@ std::vector<std::string_view> read_list(std::string_view font, size_t& at) {
   return items;
 }
 
-/// The first operand of each operator; of those with two bytes, 1200 and the second.
-std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
+/// A number in half bytes: digits, a point, exponents and a minus.
+double read_real(std::string_view bytes, size_t& at) {
+  constexpr std::array<std::string_view, 16> signs = {"0", "1", "2", "3", "4",  "5", "6", "7",
+                                                      "8", "9", ".", "e", "e-", "",  "-", ""};
+  constexpr uint8_t end = 15;
+  std::string text;
+  for (bool is_done = false; !is_done && at < bytes.size(); ++at)
+    for (const int half : {4, 0}) {
+      const auto sign = static_cast<uint8_t>(static_cast<uint8_t>(bytes[at]) >> half & 15);
+      is_done |= sign == end;
+      if (!is_done) text += signs[sign];
+    }
+  return foundation::read_number<double>(text).value_or(0);
+}
+
+constexpr uint32_t matrix_operator = 1207;
+
+/// The first operand of each operator; of those with two bytes, 1200 and the second. That of the
+/// matrix, how large a unit is, is a fraction and goes to `unit`.
+std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes,
+                                            std::optional<double>* unit = nullptr) {
   std::map<uint32_t, int64_t> entries;
   std::optional<int64_t> operand;
+  double fraction = 0;
   for (size_t at = 0; at < bytes.size();) {
     auto first = static_cast<uint8_t>(bytes[at++]);
     int64_t value = 0;
     if (first <= 21) {
       uint32_t operation = first;
       if (first == 12) operation = 1200 + read_number(bytes, at++, 1);
+      if (unit && operation == matrix_operator) *unit = fraction;
       entries[operation] = operand.value_or(0);
       operand.reset();
       continue;
@@ -93,9 +115,10 @@ std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
       value = static_cast<int16_t>(read16(bytes, at)), at += 2;
     } else if (first == 29) {
       value = static_cast<int32_t>(read_number(bytes, at, 4)), at += 4;
-    } else if (first == 30) {  // a real: no operator that is needed here has one
-      while (at < bytes.size() && (bytes[at] & 0xf) != 0xf) ++at;
-      ++at;
+    } else if (first == 30) {
+      const double real = read_real(bytes, at);
+      if (!operand) operand = 0, fraction = real;
+      continue;
     } else if (first >= 32 && first <= 246) {
       value = first - 139;
     } else if (first >= 247 && first <= 250) {
@@ -103,7 +126,7 @@ std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
     } else if (first >= 251 && first <= 254) {
       value = -(first - 251) * 256 - static_cast<int64_t>(read_number(bytes, at++, 1)) - 108;
     }
-    if (!operand) operand = value;
+    if (!operand) operand = value, fraction = static_cast<double>(value);
   }
   return entries;
 }
@@ -124,14 +147,15 @@ const std::vector<std::string_view>& standard_strings() {
 }
 
 std::optional<FontProgram> read_compact_font(std::string_view font) {
-  enum Operator { Charset = 15, Encoding = 16, CharStrings = 17, Collection = 1230 };
+  enum Operator { Charset = 15, Encoding = 16, CharStrings = 17, Collection = 1230, Parts = 1236 };
   size_t at = read_number(font, 2, 1);
   if (font.size() < 8 || font[0] != 1) return std::nullopt;
   read_list(font, at);  // names
   auto dictionaries = read_list(font, at);
   auto strings = read_list(font, at);
   if (dictionaries.empty()) return std::nullopt;
-  auto top = read_dictionary(dictionaries[0]);
+  std::optional<double> unit, unit_of_parts;
+  auto top = read_dictionary(dictionaries[0], &unit);
   at = static_cast<size_t>(top[CharStrings]);
   size_t count = at < font.size() ? read_list(font, at).size() : 0;
   if (count == 0) return std::nullopt;
@@ -158,6 +182,15 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
   }
 
   FontProgram program;
+  at = static_cast<size_t>(top[Parts]);
+  if (const auto parts =
+          at > 0 && at < font.size() ? read_list(font, at) : std::vector<std::string_view>();
+      !parts.empty())
+    read_dictionary(parts[0], &unit_of_parts);
+  if (const double all =
+          unit.value_or(unit_of_parts ? 1 : program.unit) * unit_of_parts.value_or(1);
+      all > 0)
+    program.unit = all;
   if (top.contains(Collection)) {
     program.glyphs = FontProgram::Glyphs::Numbered;
     program.numbers.insert(charset.begin(), charset.end());
