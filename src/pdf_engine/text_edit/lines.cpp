@@ -534,7 +534,9 @@ class Finder {
         begins_typed_sentence(last, piece))
       return false;
     if (is_amount(direction, last, piece)) return true;
-    if (gap > usual) return begins_column(direction, piece);
+    if (gap > usual)
+      return begins_column(direction, piece) ||
+             (ends_column(direction, last, true) && ends_column(direction, piece, false));
     // Columns may stand closer than words do in other places: then no line runs across. What is
     // short belongs to the text behind it, as "[12]" does.
     constexpr int many = 4;
@@ -658,6 +660,26 @@ class Finder {
         return true;
     }
     return false;
+  }
+
+  /// Texts at the right edge of their cells begin anywhere, but others around end at the same place,
+  /// with white behind them.
+  bool ends_column(const Direction& direction, const Piece& piece, bool inside) const {
+    constexpr double around = 15, exact = 0.05, white = 0.85;
+    constexpr long several = 2;
+    const auto has_white_behind = [&](const Piece& it) {
+      return std::ranges::none_of(near(direction, it.base, 0.3 * it.size), [&](size_t i) {
+        const Piece& other = direction.pieces[i];
+        return other.left > it.left && other.left < it.right + white * it.size;
+      });
+    };
+    return std::ranges::count_if(near(direction, piece.base, around * piece.size), [&](size_t i) {
+             const Piece& other = direction.pieces[i];
+             return std::abs(other.base - piece.base) > 0.5 * piece.size &&
+                    other.hidden == piece.hidden &&
+                    std::abs(other.right - piece.right) < exact * piece.size &&
+                    (!inside || has_white_behind(other)) && has_white_before(direction, other);
+           }) >= several;
   }
 
   bool has_white_before(const Direction& direction, const Piece& piece) const {

@@ -330,8 +330,13 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
     if (const auto text = font.text(code);
         text.size() == 1 && text[0] < first_foreign && u_isalnum(static_cast<UChar32>(text[0])))
       codes.emplace(text[0], code);
-  const auto letters = drawn_letters(reader_, font, codes);
-  entry->second = pdf::fonts::stand_ins(letters, is_typewriter ? is_monospace : is_proportional);
+  // Digits look alike in most fonts.
+  constexpr long several = 4;
+  if (std::ranges::count_if(codes, [](const auto& it) {
+        return u_isUAlphabetic(static_cast<UChar32>(it.first)) != 0;
+      }) >= several)
+    entry->second = pdf::fonts::stand_ins(drawn_letters(reader_, font, codes),
+                                          is_typewriter ? is_monospace : is_proportional);
   if (entry->second.empty())
     entry->second.push_back({.look = look, .scale = is_typewriter ? scale_of_typewriter(font) : 1});
   return entry->second;

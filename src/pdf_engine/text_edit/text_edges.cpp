@@ -70,8 +70,12 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   // Two have one middle by accident, where the first begins as others do that go further.
   const bool is_accident =
       count == 2 && begins_column(first) && has_room_in_column(first, 2 * size);
+  // Lines that begin at one place do so exactly.
+  const double apart = std::abs(first.left - second.left);
+  const bool is_nearly_left = apart > 0.015 * size && apart <= 0.1 * size && count == 2 &&
+                              std::abs(centre(first) - centre(second)) < 0.1 * apart;
   if (agree(centre) && std::abs(centre(first) - centre(second)) < 0.02 * size &&
-      std::abs(first.left - second.left) > 0.1 * size && !is_accident)
+      (apart > 0.1 * size || is_nearly_left) && !is_accident)
     return Alignment::Center;
   // The first line may be indented.
   if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
