@@ -508,6 +508,15 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "dogs) Tj T* (The god saw all of the cats) Tj T* (The act saw all of the dogs) Tj 165 0 Td "
        "(It was taken from the house) Tj ET",
        "It was taken from the house"},
+      {"ragged lines that end where all of them look best",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the clocks were) Tj T* "
+       "(striking thirteen, for all of the people who were in) Tj T* (it and for others that had "
+       "come from farther than) Tj T* (he had been in the whole of his life, which led) Tj T* "
+       "(away from here and from all that he had known in) Tj T* (those years.) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen, for all of the "
+       "people who were in it and for others that had come from farther than he had been in the "
+       "whole of his life, which led away from here and from all that he had known in those "
+       "years."},
       {"a sign that ends a line, and was written",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
