@@ -67,7 +67,12 @@ void ParagraphFinder::link() {
       if (below == nothing || lower.base > lines_[below].base) below = l;
     }
     // A label beside one of two lines makes it no cell of its own.
-    const bool is_divided = below != nothing && flows_on(upper, lines_[below]) &&
+    const auto ends_alike = [&](const Line& lower) {
+      return std::abs(upper.right - lower.right) < 0.25 * upper.size &&
+             upper.base - lower.base < 1.5 * upper.size;
+    };
+    const bool is_divided = below != nothing &&
+                            (flows_on(upper, lines_[below]) || ends_alike(lines_[below])) &&
                             is_joinable_hyphen(upper.text, lines_[below].text);
     if (is_divided) cells_[below] = cells_[u];
     if (below != nothing && flows_on(upper, lines_[below]) && !cells_[u]) cells_[below] = false;

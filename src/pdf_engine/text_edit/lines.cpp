@@ -37,6 +37,7 @@ class Finder {
     for (const Clip& clip : page.clips)
       clips_.push_back(
           clip.around == SIZE_MAX ? clip.box : content::common_part(clip.box, clips_[clip.around]));
+    for (const ShownText& shown : page.shown) spreads_.push_back(spread_of(page, shown));
   }
 
   PageLines run() {
@@ -533,7 +534,9 @@ class Finder {
         begins_typed_sentence(last, piece))
       return false;
     if (is_amount(direction, last, piece)) return true;
-    if (gap > usual) return begins_column(direction, piece);
+    if (gap > usual)
+      return begins_column(direction, piece) ||
+             (ends_column(direction, last, true) && ends_column(direction, piece, false));
     // Columns may stand closer than words do in other places: then no line runs across. What is
     // short belongs to the text behind it, as "[12]" does.
     constexpr int many = 4;
@@ -657,6 +660,26 @@ class Finder {
         return true;
     }
     return false;
+  }
+
+  /// Texts at the right edge of their cells begin anywhere, but others around end at the same place,
+  /// with white behind them.
+  bool ends_column(const Direction& direction, const Piece& piece, bool inside) const {
+    constexpr double around = 15, exact = 0.05, white = 0.85;
+    constexpr long several = 2;
+    const auto has_white_behind = [&](const Piece& it) {
+      return std::ranges::none_of(near(direction, it.base, 0.3 * it.size), [&](size_t i) {
+        const Piece& other = direction.pieces[i];
+        return other.left > it.left && other.left < it.right + white * it.size;
+      });
+    };
+    return std::ranges::count_if(near(direction, piece.base, around * piece.size), [&](size_t i) {
+             const Piece& other = direction.pieces[i];
+             return std::abs(other.base - piece.base) > 0.5 * piece.size &&
+                    other.hidden == piece.hidden &&
+                    std::abs(other.right - piece.right) < exact * piece.size &&
+                    (!inside || has_white_behind(other)) && has_white_before(direction, other);
+           }) >= several;
   }
 
   bool has_white_before(const Direction& direction, const Piece& piece) const {
@@ -1017,7 +1040,7 @@ class Finder {
         (accented != nothing && left_of(page_, line, accented) < left_of(page_, line, before) &&
          left_of(page_, line, before) < right_of(page_, line, accented)))
       end = std::max(end, right_of(page_, line, accented));
-    const double gap = left_of(page_, line, glyph) - end;
+    const double gap = left_of(page_, line, glyph) - end - spreads_[page_.glyphs[before].shown];
     // Lines of East Asian letters are justified between any two of them.
     constexpr double letter_gap = 0.4;
     const std::u32string &last = page_.glyphs[before].text, &next = page_.glyphs[glyph].text;
@@ -1032,6 +1055,7 @@ class Finder {
 
   const PageText& page_;
   std::vector<pdf::Rect> clips_;  // what each leaves, with those around it
+  std::vector<double> spreads_;   // of the letters of each text
   std::vector<bool> is_copy_;
   std::vector<Direction> directions_;
   std::vector<size_t> by_base_, by_left_;
@@ -1058,6 +1082,35 @@ double left_of(const PageText& page, const Line& line, size_t glyph) {
 }
 double right_of(const PageText& page, const Line& line, size_t glyph) {
   return left_of(page, line, glyph) + page.glyphs[glyph].width;
+}
+
+double spread_of(const PageText& page, const ShownText& shown) {
+  constexpr double least = 0.08, most = 0.6, exact = 0.06;
+  constexpr size_t several = 3;
+  const double said = shown.state.char_spacing * shown.state.scale * shown.unit;
+  std::vector<double> gaps;
+  bool has_blanks = false;
+  // A letter by itself is followed by the next text.
+  const size_t end = shown.end == shown.first + 1 ? shown.end + 1 : shown.end;
+  for (size_t i = shown.first + 1; i < std::min(end, page.glyphs.size()); ++i) {
+    const Glyph &before = page.glyphs[i - 1], &next = page.glyphs[i];
+    has_blanks |= next.is_blank();
+    const double gap = dot(shown.along, next.origin - before.origin) - before.width;
+    if (!before.is_blank() && !next.is_blank() && std::isfinite(gap)) gaps.push_back(gap);
+  }
+  if (gaps.empty()) return 0;
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::ranges::nth_element(gaps, middle);
+  const double spread = *middle, slack = exact * shown.size;
+  const auto same =
+      std::ranges::count_if(gaps, [&](double gap) { return std::abs(gap - spread) < slack; });
+  // Where blanks are letters, too, no gap stands for one.
+  const bool is_meant =
+      (said > 0 && std::abs(spread - said) < slack) || (has_blanks && gaps.size() >= several);
+  return is_meant && 2 * same > static_cast<long>(gaps.size()) && spread > least * shown.size &&
+                 spread < most * shown.size
+             ? spread
+             : 0;
 }
 
 bool hangs_down(const PageText& page, size_t glyph) {

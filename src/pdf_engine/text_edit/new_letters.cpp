@@ -380,7 +380,12 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
       (text[0] < first_foreign ? codes : foreign).emplace(text[0], code);
   constexpr size_t fewest = 3;
   const auto letters = drawn_letters(reader_, font, codes.size() < fewest ? foreign : codes);
-  entry->second = pdf::fonts::stand_ins(letters, is_typewriter ? is_monospace : is_proportional);
+  // Digits look alike in most fonts.
+  constexpr long several = 4;
+  if (std::ranges::count_if(letters, [](const auto& it) {
+        return u_isUAlphabetic(static_cast<UChar32>(it.first)) != 0;
+      }) >= several)
+    entry->second = pdf::fonts::stand_ins(letters, is_typewriter ? is_monospace : is_proportional);
   if (entry->second.empty())
     entry->second.push_back({.look = look, .scale = is_typewriter ? scale_of_typewriter(font) : 1});
   return entry->second;

@@ -128,7 +128,8 @@ class ParagraphFinder {
   bool has_circle_before(const Line& line) const;
   Alignment alignment_of(const Paragraph& paragraph, double size) const;
   void measure(Paragraph& paragraph) const;
-  size_t only_break(const Paragraph& paragraph) const;
+  std::vector<size_t> loose_ends(const Paragraph& paragraph,
+                                 const std::set<size_t>& numbered) const;
   bool follows_label(const Line& label) const;
   std::set<size_t> numbered_lines(const Paragraph& paragraph) const;
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;

@@ -155,7 +155,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     constexpr double small = 0.8;
     const bool is_sign = other.glyphs.size() == 1 && other.size < small * line.size &&
                          !u_isalnum(static_cast<UChar32>(other.text[0]));
-    if (is_at_centre((other.left + other.right) / 2, exact) && left > apart && !is_sign &&
+    // Two that are nearly as long as each other have one middle exactly.
+    const double middle = (other.left + other.right) / 2;
+    const bool is_alike = left > 0.03 * line.size && std::abs(middle - centre) < 0.1 * left;
+    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign &&
         !is_item(other) && !has_picture_before(other))
       centres.add(line, other);
     column_left = std::min(column_left, other.left);

@@ -121,6 +121,19 @@ TEST(DrawnLetters, AreThoseThatTheEncodingNames) {
             Outlines::open(liberation_font_data({}))->letter(U'A').steps.size());
 }
 
+TEST(DrawnLetters, AreAsLargeAsTheirFontSays) {
+  // One letter to (100, 100), in units of 0.0005.
+  const std::string font =
+      "\x01\x00\x04\x01"
+      "\x00\x01\x01\x01\x02\x41"
+      "\x00\x01\x01\x01\x13\x1e\xa0\x00\x5f\x8b\x8b\x1e\xa0\x00\x5f\x8b\x8b\x0c\x07\x1c\x00\x25\x11"
+      "\x00\x00\x00\x00"
+      "\x00\x02\x01\x01\x02\x0a\x0e\x8b\x8b\x15\xef\xef\x05\x8b\xef\x0e"s;
+  const auto letter = Outlines::open(SourceBytes::own(std::string(font)))->glyph(1);
+  ASSERT_GE(letter.steps.size(), 2);
+  EXPECT_NEAR(letter.steps[1].points[0].x, 0.05, 1e-6);
+}
+
 TEST(Type1Letters, AreDrawnByTheirPrograms) {
   const auto cipher = [](std::string_view clear, uint32_t key) {
     std::string bytes;

@@ -306,6 +306,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "a year"},
       {"a word in a frame", "45 301 30 14 re S BT /F 10 Tf 20 305 Td [(9999) -450 (a year)] TJ ET",
        "9999 a year"},
+      {"cells at the right edge of their columns, one of which goes on below",
+       "BT /F 10 Tf 70.11 300 Td (Array) Tj 39.26 0 Td (All of the modes that are availa-) Tj "
+       "70.02 -12 Td (ble in the house) Tj -109.28 -38 Td (Array) Tj 117.07 0 Td (Another mode) Tj "
+       "-117.07 -50 Td (Array) Tj 134.87 0 Td (The mode) Tj ET",
+       "All of the modes that are available in the house"},
       {"numbers side by side", "BT /F 10 Tf 20 300 Td (0.710) Tj 36 0 Td (25.285) Tj ET", "0.710"},
       {"an entry of an index",
        "BT /F 10 Tf 12 TL 20 300 Td (Representatives of all classes of graphs, 44) Tj T* "
@@ -504,6 +509,15 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "dogs) Tj T* (The god saw all of the cats) Tj T* (The act saw all of the dogs) Tj 165 0 Td "
        "(It was taken from the house) Tj ET",
        "It was taken from the house"},
+      {"ragged lines that end where all of them look best",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the clocks were) Tj T* "
+       "(striking thirteen, for all of the people who were in) Tj T* (it and for others that had "
+       "come from farther than) Tj T* (he had been in the whole of his life, which led) Tj T* "
+       "(away from here and from all that he had known in) Tj T* (those years.) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen, for all of the "
+       "people who were in it and for others that had come from farther than he had been in the "
+       "whole of his life, which led away from here and from all that he had known in those "
+       "years."},
       {"a sign that ends a line, and was written",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
@@ -895,6 +909,19 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   EXPECT_EQ(scaled.back().text, U"S");
   EXPECT_FLOAT_EQ(scaled.back().size, 8);
 
+  // However far that is, the letters of a title are words.
+  for (const std::string_view title : {"4 Tc (OLD TREES) Tj",
+                                       "[(O)-400(L)-400(D)-400( )-400(T)"
+                                       "-400(R)-400(E)-400(E)-400(S)] TJ"}) {
+    open(fmt::format("BT /F 10 Tf 20 300 Td {} ET", title));
+    ASSERT_EQ(texts->texts()[0].text, "OLD TREES");
+    const auto spread = need(texts->set({.new_text = "OLDER TREES"})).rows.at(0);
+    EXPECT_NEAR(spread.letters[4].x - spread.letters[3].right, 4, 0.1);
+  }
+  // But these have no other gap between them.
+  open("BT /F 10 Tf 20 300 Td [(a)-400(b)-400(c)-400(d)] TJ ET");
+  EXPECT_EQ(texts->texts()[0].text, "a b c d");
+
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
   const auto word = need(texts->set({.new_text = "To cases houses"})).rows.at(0);
@@ -1248,7 +1275,9 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "1. It was bright, and the clocks were all striking thirteen there",
        "1. It was bright, and all of the other clocks were all striking thirteen there at once",
        "20 1. 31 It 39 was 60 bright, 91 and 110 all 123 of 134 the"},
-      {"single letters stand closer than cells", "BT /F 10 Tf 3 Tc 20 300 Td (v12.0 x v12.0) Tj ET",
+      {"single letters stand closer than cells",
+       "BT /F 10 Tf 20 300 Td "
+       "[(v)-300(1)-300(2)-300(.)-300(0)-878(x)-878(v)-300(1)-300(2)-300(.)-300(0)] TJ ET",
        "v 1 2 . 0 x v 1 2 . 0", "v 1 3 . 0 x v 1 2 . 0",
        "20 v 28 1 37 3 45 . 51 0 65 x 79 v 87 1 96 2 104 . 110 0"},
       {"the middle of a circle stays its middle",
@@ -1463,6 +1492,9 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "70 303 m 70 340 130 340 130 303 c 130 266 70 266 70 303 c S "
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 0 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"two lines that are nearly as long as each other",
+       "BT /F 10 Tf 117.48 300 Td (It is a house of) Tj 0.83 -12 Td (a house for us) Tj ET",
+       "It is a house of a house for us", Alignment::Center},
       {"names below the marks of an axis",
        "100 310 m 100 316 l 200 310 m 200 316 l S BT /F 10 Tf 88.88 300 Td (hope) Tj "
        "101.4 0 Td (map) Tj -101.4 -200 Td (hope and more of it) Tj ET",
@@ -1520,6 +1552,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
 
   // A little below all of a heading: it stays as long as that.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 294 m 64.5 294 l S");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
+
+  // As thick as large letters need it.
+  open("BT /F 24 Tf 20 300 Td (Look here) Tj ET 20 294 106.7 2.6 re f");
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
