@@ -91,7 +91,11 @@ void LetterCase::measure(NewLetter& letter, double width, size_t shown, const St
   const ShownText& text = page_.shown[shown];
   double size = text.state.size;
   // Type 3 fonts have units of their own, other fonts need a size that looks the same.
-  bool own_units = text.state.font->kind() == ShownFont::Kind::Type3 && letter.font != SIZE_MAX;
+  const ShownFont& own = *text.state.font;
+  const ShownFont* other = letter.font == SIZE_MAX ? &own : fonts_[letter.font].shown.get();
+  const bool own_units =
+      own.kind() == ShownFont::Kind::Type3 && (!other || other->kind() != ShownFont::Kind::Type3 ||
+                                               other->glyph_matrix() != own.glyph_matrix());
   double unit = text.matrix.turn(0, 1).length();
   if (own_units && unit > 0) size = std::copysign(text.size / unit, size);
   size *= style.scale;
