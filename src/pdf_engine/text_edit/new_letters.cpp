@@ -499,8 +499,12 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   auto letters = compose(!is_misread, missing);
   // A word of two fonts looks odd when most of it comes from the wrong one. And beside Type 3
   // fonts, whose size nobody can compare, readers would take its parts for words.
-  bool whole_word = missing * 2 >= text.size() || own.kind() == ShownFont::Kind::Type3;
-  if (missing > 0 && missing < text.size() && whole_word)
+  const auto added = static_cast<size_t>(std::ranges::count_if(letters, [&](const NewLetter& it) {
+    return it.font != SIZE_MAX && fonts_[it.font].added.has_value();
+  }));
+  const bool has_two_kinds =
+      own.kind() == ShownFont::Kind::Type3 && added > 0 && added < letters.size();
+  if (has_two_kinds || (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
     if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
   if (letters.empty() && !text.empty()) return std::nullopt;
   return letters;

@@ -92,7 +92,7 @@ double size_of_letters(const ShownText& shown, std::span<const Glyph> glyphs) {
     constexpr double typewriter = 0.6, clearly = 1.5, like = 1.5, unit = 0.001;
     if (is_typewriter && widest > clearly * narrowest) return glyphs[0].width / typewriter;
     const double size = width / usual, said = shown.matrix.turn(0, shown.state.size).length();
-    const bool is_usual = std::abs(font.glyph_matrix()[3]) == unit &&
+    const bool is_usual = (std::abs(font.glyph_matrix()[3]) == unit || !font.name().empty()) &&
                           std::max(size, said) < like * std::min(size, said);
     return is_usual ? said : size;
   }
@@ -395,13 +395,22 @@ class Reader : public walk::Visitor {
 
   /// All texts in one of these fonts have the same letters.
   void measure_type3_fonts() {
+    // One font may come in several pieces, each with other letters.
+    std::map<std::string_view, const ShownFont*> named;
+    const auto first_piece = [&](const ShownFont* font) {
+      std::string_view name = font->name();
+      name.remove_prefix(name.find('+') + 1);
+      if (name.empty()) return font;
+      const ShownFont* first = named.try_emplace(name, font).first->second;
+      return first->glyph_matrix() == font->glyph_matrix() ? first : font;
+    };
     std::map<std::pair<const ShownFont*, int64_t>, std::vector<size_t>> fonts;
     for (size_t i = 0; i < page_.shown.size(); ++i) {
       const ShownText& shown = page_.shown[i];
       constexpr double exact = 100, largest = 1e6;
       const double said = shown.matrix.turn(0, shown.state.size).length() * exact;
       if (shown.state.font->kind() == ShownFont::Kind::Type3 && said < largest)
-        fonts[{shown.state.font.get(), std::llround(said)}].push_back(i);
+        fonts[{first_piece(shown.state.font.get()), std::llround(said)}].push_back(i);
     }
     std::vector<std::vector<size_t>> only_signs;
     for (const auto& [font, texts] : fonts) {
