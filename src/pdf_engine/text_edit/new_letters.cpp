@@ -109,7 +109,11 @@ void LetterCase::measure(NewLetter& letter, double width, size_t shown, const St
   const ShownText& text = page_.shown[shown];
   double size = text.state.size;
   // Type 3 fonts have units of their own, other fonts need a size that looks the same.
-  bool own_units = text.state.font->kind() == ShownFont::Kind::Type3 && letter.font != SIZE_MAX;
+  const ShownFont& own = *text.state.font;
+  const ShownFont* other = letter.font == SIZE_MAX ? &own : fonts_[letter.font].shown.get();
+  const bool own_units =
+      own.kind() == ShownFont::Kind::Type3 && (!other || other->kind() != ShownFont::Kind::Type3 ||
+                                               other->glyph_matrix() != own.glyph_matrix());
   double unit = text.matrix.turn(0, 1).length();
   if (own_units && unit > 0) size = std::copysign(text.size / unit, size);
   size *= style.scale;
@@ -549,8 +553,12 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   auto letters = compose(!is_misread, missing);
   // A word of two fonts looks odd when most of it comes from the wrong one. And beside Type 3
   // fonts, whose size nobody can compare, readers would take its parts for words.
-  bool whole_word = missing * 2 >= text.size() || own.kind() == ShownFont::Kind::Type3;
-  if (missing > 0 && missing < text.size() && whole_word)
+  const auto added = static_cast<size_t>(std::ranges::count_if(letters, [&](const NewLetter& it) {
+    return it.font != SIZE_MAX && fonts_[it.font].added.has_value();
+  }));
+  const bool has_two_kinds =
+      own.kind() == ShownFont::Kind::Type3 && added > 0 && added < letters.size();
+  if (has_two_kinds || (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
     if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
   if (letters.empty() && !text.empty()) return std::nullopt;
   return letters;

@@ -319,6 +319,16 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
   };
   const bool is_axis = paragraph_.lines.size() == 1 && is_scale(words, line.size);
   if (paragraph_.lines.size() == 1) sign_ = find_aligned_sign(page_, lines_, line);
+  // The entries of a menu are all equally far apart.
+  const auto is_menu_gap = [&](const Word& word) {
+    constexpr double exact = 0.02;
+    return !flows && word.tab && !word.leader &&
+           std::ranges::count_if(words, [&](const Word& other) {
+             return other.tab && std::abs(other.gap - word.gap) < exact * line.size;
+           }) > 1;
+  };
+  std::vector<bool> menu_gaps;
+  for (const Word& word : words) menu_gaps.push_back(is_menu_gap(word));
   for (size_t i = 1; i < words.size(); ++i) {
     Word& word = words[i];
     const Word& last = words[i - 1];
@@ -344,7 +354,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     constexpr size_t a_few = 3;
     const bool begins_sentence = i - first >= a_few && last.text.ends_with(U'.') &&
                                  u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0;
-    if (word.tab && may_be_blank && !is_item && !is_cell && !word.leader && !last.leader &&
+    if (word.tab && may_be_blank && !is_item && !is_cell && !menu_gaps[i] && !word.leader &&
+        !last.leader &&
         (begins_sentence || (!begins_column(line, word.left) &&
                              (flows || is_in_sentence || !ends_with_others(i, line.right)))))
       word.tab = false;

@@ -339,9 +339,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(from the old garden wall.) Tj T* (Nobody has seen you since, except) Tj T* (for those who "
        "never talk.) Tj 1 0 0 1 20 300 Tm (ab) Tj 1 0 0 1 20 276 Tm (cd) Tj "
        "1 0 0 1 20 252 Tm (ef) Tj ET",
-       "I saw you starting for another wonderful long way, and all of us\nYou were not alone on "
-       "it, as I saw from the old garden "
-       "wall.\nNobody has seen you since, except for those who never talk."},
+       "You were not alone on it, as I saw from the old garden wall."},
       {"diamonds in front of items",
        "BT /C 10 Tf 20 300 Td <2666> Tj /F 10 Tf 14 0 Td (The network, and all that is in it) Tj "
        "/C 10 Tf -14 -12 Td <2666> Tj /F 10 Tf 14 0 Td (the clocks, and all that they strike) Tj "
