@@ -143,11 +143,19 @@ bool ParagraphFinder::is_formula(size_t number) const {
   size_t letters = 0;
   bool has_sign = false;
   if (entries_[number].is_typewriter) return false;
-  for (const char32_t c : line.text) {
+  // Indices stand lower: "Rxz" is no word.
+  const auto stands_as = [&](size_t a, size_t b) {
+    return line.sources[a] == nothing || line.sources[b] == nothing ||
+           std::abs(line.y(page_.glyphs[line.sources[a]].origin) -
+                    line.y(page_.glyphs[line.sources[b]].origin)) < 0.05 * line.size;
+  };
+  for (size_t i = 0; i < line.text.size(); ++i) {
+    const char32_t c = line.text[i];
     const auto letter = static_cast<UChar32>(c);
     if (u_hasBinaryProperty(letter, UCHAR_IDEOGRAPHIC)) return false;
     has_sign |= u_charType(letter) == U_MATH_SYMBOL || brackets.find(c) != brackets.npos;
-    letters = is_letter(c) ? letters + 1 : 0;
+    if (!is_letter(c) || (i > 0 && !stands_as(i - 1, i))) letters = 0;
+    letters += is_letter(c);
     if (letters == shortest_word) return false;
   }
   return has_sign || line.text.size() < shortest_word;

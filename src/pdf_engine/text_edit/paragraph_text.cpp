@@ -998,18 +998,31 @@ Word& RowBuilder::open_word(char32_t first) {
 
 /// Between new words: justified lines have gaps of their own.
 double RowBuilder::usual_gap(bool joined) const {
-  std::vector<double> gaps;
-  bool is_behind_stop = false;  // the last one
-  if (style_.is_plain())
-    for (const Word& word : old_words_[line_])
-      if (word.joined == joined && (joined || word.gap > 0) && !word.tab && !word.leader &&
-          !word.bound) {
-        gaps.push_back(word.gap);
-        is_behind_stop = &word != old_words_[line_].data() && ends_with_stop((&word)[-1]);
-      }
   const double blank = joined ? 0 : letters_.blank(shown_, style_);
   constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
+  // Beside the signs of a formula they are narrower than between words.
+  constexpr double of_signs = 0.8;
+  const bool has_signs = std::ranges::any_of(lines_[paragraph_.lines[line_]].text, [](char32_t c) {
+    return u_charType(static_cast<UChar32>(c)) == U_MATH_SYMBOL;
+  });
+  const auto is_word = [](const Word& it) {
+    return std::ranges::count_if(
+               it.text, [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; }) > 1;
+  };
+  std::vector<double> gaps;
+  bool is_behind_stop = false;  // the last one
+  const std::vector<Word>& words = old_words_[line_];
+  for (size_t i = 0; i < words.size() && style_.is_plain(); ++i) {
+    const Word& word = words[i];
+    const bool is_of_sign = has_signs && !joined && word.gap < of_signs * blank &&
+                            (i == 0 || !is_word(words[i - 1]) || !is_word(word));
+    if (word.joined != joined || (!joined && word.gap <= 0) || word.tab || word.leader ||
+        word.bound || is_of_sign)
+      continue;
+    gaps.push_back(word.gap);
+    is_behind_stop = i > 0 && ends_with_stop(words[i - 1]);
+  }
   if (gaps.size() < 2) {
     // The gap behind the number of a line is the one that stays there.
     const bool is_second = rows_.back().words.size() == 2;
