@@ -717,7 +717,12 @@ class Flow {
     // A line that is half empty looks better ragged, and so does one with holes in it.
     // Other lines may have some as well.
     constexpr double wide = 1.6, widest = 2.5;
-    const double hole = std::clamp(1.3 * widest_gap_, wide * setting_.size, widest * setting_.size);
+    // Nor does a heading have any.
+    constexpr size_t a_few = 2;
+    constexpr double of_heading = 0.9;
+    const double hole =
+        std::clamp(1.3 * widest_gap_, (setting_.lines > a_few ? wide : of_heading) * setting_.size,
+                   widest * setting_.size);
     const double holes = hole * static_cast<double>(part.end - part.first - 1);
     constexpr double little = 1.5;  // it had them before
     if (factor > 1 &&

@@ -182,11 +182,21 @@ bool ParagraphFinder::begins_term(const Line& upper, const Line& lower, size_t u
          stops.find(upper.text.back()) != stops.npos;
 }
 
+/// ". . . . ." or "-----": no sentence goes on with it.
+bool has_only_signs(std::u32string_view text) {
+  constexpr long several = 4;
+  return std::ranges::none_of(text,
+                              [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; }) &&
+         std::ranges::count_if(text, [](char32_t c) { return c != U' ' && c != unreadable; }) >=
+             several;
+}
+
 bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
   const double gap = upper.base - lower.base;
   // The sign of an item, with its text apart.
   constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
   if (lower.text.size() == 1 && signs.find(lower.text[0]) != signs.npos) return false;
+  if (has_only_signs(lower.text)) return false;
   if (is_entry(upper) || is_number_of_heading(upper) || begins_term(upper, lower, u, l) ||
       !have_one_size(u, l) || gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
       !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||

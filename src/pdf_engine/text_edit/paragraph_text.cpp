@@ -311,7 +311,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const bool is_numbered_item = i == 1 && last.text.size() > 1 && is_number(last) &&
                                   (last.text.ends_with(U')') || last.text.ends_with(U'.'));
     const bool is_item =
-        is_numbered_item && ((word.tab && !is_in_sentence) || begins_below(line, word.left));
+        (is_numbered_item && ((word.tab && !is_in_sentence) || begins_below(line, word.left))) ||
+        follows_label(words, i, line);
     const bool is_cell = is_axis || is_divided(line, last.left + last.width, word.left) ||
                          holds_picture(line, last.left + last.width, word.left);
     word.tab |= is_item || is_cell;
@@ -351,6 +352,17 @@ bool RowBuilder::begins_below(const Line& line, double left) const {
   const auto it = std::ranges::find(paragraph_.lines, number);
   return it != paragraph_.lines.end() && it + 1 != paragraph_.lines.end() &&
          std::abs(lines_[it[1]].left - left) < 0.2 * line.size;
+}
+
+/// A label hangs out into the margin, and the text stands exactly above its next line.
+bool RowBuilder::follows_label(const std::vector<Word>& words, size_t i, const Line& line) const {
+  constexpr double farthest = 2, narrowest = 0.42, exact = 0.02;
+  if (&line != &lines_[paragraph_.lines[0]] || paragraph_.lines.size() < 2 ||
+      words[i].gap < narrowest * line.size || words[i].left - line.left < farthest * line.size ||
+      std::abs(lines_[paragraph_.lines[1]].left - words[i].left) > exact * line.size)
+    return false;
+  return std::ranges::all_of(words.begin() + 1, words.begin() + static_cast<long>(i),
+                             [&](const Word& it) { return it.gap < words[i].gap; });
 }
 
 /// A line stands between two words.
@@ -695,8 +707,17 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     return anchor(change.start, false);
   }
   for (size_t i = before_leader(change.start); i-- > 0;)
-    if (sources[i].glyph != nothing)
-      return anchor(of_its_script(change, begins_word ? body_letter(i) : letter_before(i)), true);
+    if (sources[i].glyph != nothing) {
+      Anchor found =
+          anchor(of_its_script(change, begins_word ? body_letter(i) : letter_before(i)), true);
+      // Behind a lowered sign, they are as low.
+      const ShownText &sign = page_.shown[page_.glyphs[sources[i].glyph].shown],
+                      &letter = page_.shown[found.shown];
+      if (!begins_word && &line_of(i) == &line_of(change.start - 1) &&
+          std::abs(sign.size - letter.size) < 0.05 * letter.size)
+        found.lift = anchor(i, true).lift;
+      return found;
+    }
   for (size_t i = change.end; i < sources.size(); ++i)
     if (sources[i].glyph != nothing) return anchor(i, false);
   return {};
