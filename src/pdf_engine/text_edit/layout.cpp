@@ -717,7 +717,12 @@ class Flow {
     // A line that is half empty looks better ragged, and so does one with holes in it.
     // Other lines may have some as well.
     constexpr double wide = 1.6, widest = 2.5;
-    const double hole = std::clamp(1.3 * widest_gap_, wide * setting_.size, widest * setting_.size);
+    // Nor does a heading have any.
+    constexpr size_t a_few = 2;
+    constexpr double of_heading = 0.9;
+    const double hole =
+        std::clamp(1.3 * widest_gap_, (setting_.lines > a_few ? wide : of_heading) * setting_.size,
+                   widest * setting_.size);
     // East Asian letters that stand apart are no text any more.
     constexpr double letter_hole = 0.3;
     double holes = 0;

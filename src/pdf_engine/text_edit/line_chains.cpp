@@ -148,11 +148,19 @@ bool ParagraphFinder::is_formula(size_t number) const {
   size_t letters = 0;
   bool has_sign = false;
   if (entries_[number].is_typewriter) return false;
-  for (const char32_t c : line.text) {
+  // Indices stand lower: "Rxz" is no word.
+  const auto stands_as = [&](size_t a, size_t b) {
+    return line.sources[a] == nothing || line.sources[b] == nothing ||
+           std::abs(line.y(page_.glyphs[line.sources[a]].origin) -
+                    line.y(page_.glyphs[line.sources[b]].origin)) < 0.05 * line.size;
+  };
+  for (size_t i = 0; i < line.text.size(); ++i) {
+    const char32_t c = line.text[i];
     const auto letter = static_cast<UChar32>(c);
     if (u_hasBinaryProperty(letter, UCHAR_IDEOGRAPHIC)) return false;
     has_sign |= u_charType(letter) == U_MATH_SYMBOL || brackets.find(c) != brackets.npos;
-    letters = is_letter(c) ? letters + 1 : 0;
+    if (!is_letter(c) || (i > 0 && !stands_as(i - 1, i))) letters = 0;
+    letters += is_letter(c);
     if (letters == shortest_word) return false;
   }
   return has_sign || line.text.size() < shortest_word;
@@ -179,11 +187,21 @@ bool ParagraphFinder::begins_term(const Line& upper, const Line& lower, size_t u
          stops.find(upper.text.back()) != stops.npos;
 }
 
+/// ". . . . ." or "-----": no sentence goes on with it.
+bool has_only_signs(std::u32string_view text) {
+  constexpr long several = 4;
+  return std::ranges::none_of(text,
+                              [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; }) &&
+         std::ranges::count_if(text, [](char32_t c) { return c != U' ' && c != unreadable; }) >=
+             several;
+}
+
 bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
   const double gap = upper.base - lower.base;
   // The sign of an item, with its text apart.
   constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
   if (lower.text.size() == 1 && signs.find(lower.text[0]) != signs.npos) return false;
+  if (has_only_signs(lower.text)) return false;
   if (is_entry(upper) || is_number_of_heading(upper) || begins_term(upper, lower, u, l) ||
       !have_one_size(u, l) || gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
       !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||

@@ -346,7 +346,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const bool is_numbered_item = i == 1 && last.text.size() > 1 && is_number(last) &&
                                   (last.text.ends_with(U')') || last.text.ends_with(U'.'));
     const bool is_item =
-        is_numbered_item && ((word.tab && !is_in_sentence) || begins_below(line, word.left));
+        (is_numbered_item && ((word.tab && !is_in_sentence) || begins_below(line, word.left))) ||
+        follows_label(words, i, line);
     const bool is_cell = is_axis || is_divided(line, last.left + last.width, word.left) ||
                          holds_picture(line, last.left + last.width, word.left);
     word.tab |= is_item || is_cell;
@@ -388,6 +389,17 @@ bool RowBuilder::begins_below(const Line& line, double left) const {
   const auto it = std::ranges::find(paragraph_.lines, number);
   return it != paragraph_.lines.end() && it + 1 != paragraph_.lines.end() &&
          std::abs(lines_[it[1]].left - left) < 0.2 * line.size;
+}
+
+/// A label hangs out into the margin, and the text stands exactly above its next line.
+bool RowBuilder::follows_label(const std::vector<Word>& words, size_t i, const Line& line) const {
+  constexpr double farthest = 2, narrowest = 0.42, exact = 0.02;
+  if (&line != &lines_[paragraph_.lines[0]] || paragraph_.lines.size() < 2 ||
+      words[i].gap < narrowest * line.size || words[i].left - line.left < farthest * line.size ||
+      std::abs(lines_[paragraph_.lines[1]].left - words[i].left) > exact * line.size)
+    return false;
+  return std::ranges::all_of(words.begin() + 1, words.begin() + static_cast<long>(i),
+                             [&](const Word& it) { return it.gap < words[i].gap; });
 }
 
 /// A line stands between two words.
@@ -748,7 +760,14 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     const size_t like = is_prose      ? body_letter(letter_before_formula(i))
                         : begins_word ? body_letter(i)
                                       : letter_before(i);
-    return anchor(of_its_script(change, like), true);
+    Anchor found = anchor(of_its_script(change, like), true);
+    // Behind a lowered sign, they are as low.
+    const ShownText &sign = page_.shown[page_.glyphs[sources[i].glyph].shown],
+                    &letter = page_.shown[found.shown];
+    if (!begins_word && &line_of(i) == &line_of(change.start - 1) &&
+        std::abs(sign.size - letter.size) < 0.05 * letter.size)
+      found.lift = anchor(i, true).lift;
+    return found;
   }
   for (size_t i = change.end; i < sources.size(); ++i)
     if (sources[i].glyph != nothing) return anchor(i, false);
@@ -1051,18 +1070,31 @@ Word& RowBuilder::open_word(char32_t first) {
 
 /// Between new words: justified lines have gaps of their own.
 double RowBuilder::usual_gap(bool joined) const {
-  std::vector<double> gaps;
-  bool is_behind_stop = false;  // the last one
-  if (style_.is_plain())
-    for (const Word& word : old_words_[line_])
-      if (word.joined == joined && (joined || word.gap > 0) && !word.tab && !word.leader &&
-          !word.bound) {
-        gaps.push_back(word.gap);
-        is_behind_stop = &word != old_words_[line_].data() && ends_with_stop((&word)[-1]);
-      }
   const double blank = joined ? 0 : letters_.blank(shown_, style_);
   constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
+  // Beside the signs of a formula they are narrower than between words.
+  constexpr double of_signs = 0.8;
+  const bool has_signs = std::ranges::any_of(lines_[paragraph_.lines[line_]].text, [](char32_t c) {
+    return u_charType(static_cast<UChar32>(c)) == U_MATH_SYMBOL;
+  });
+  const auto is_word = [](const Word& it) {
+    return std::ranges::count_if(
+               it.text, [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; }) > 1;
+  };
+  std::vector<double> gaps;
+  bool is_behind_stop = false;  // the last one
+  const std::vector<Word>& words = old_words_[line_];
+  for (size_t i = 0; i < words.size() && style_.is_plain(); ++i) {
+    const Word& word = words[i];
+    const bool is_of_sign = has_signs && !joined && word.gap < of_signs * blank &&
+                            (i == 0 || !is_word(words[i - 1]) || !is_word(word));
+    if (word.joined != joined || (!joined && word.gap <= 0) || word.tab || word.leader ||
+        word.bound || is_of_sign)
+      continue;
+    gaps.push_back(word.gap);
+    is_behind_stop = i > 0 && ends_with_stop(words[i - 1]);
+  }
   if (gaps.size() < 2) {
     // The gap behind the number of a line is the one that stays there.
     const bool is_second = rows_.back().words.size() == 2;

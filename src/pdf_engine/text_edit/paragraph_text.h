@@ -52,6 +52,7 @@ class RowBuilder {
   bool begins_column(const Line& line, double left) const;
   bool begins_below(const Line& line, double left) const;
   bool has_underscore(const Line& line, double from, double to) const;
+  bool follows_label(const std::vector<Word>& words, size_t i, const Line& line) const;
   bool is_divided(const Line& line, double from, double to) const;
   bool holds_picture(const Line& line, double from, double to) const;
   bool ends_column(const Line& line, double left, double right, double gap) const;

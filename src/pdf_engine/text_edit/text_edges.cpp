@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/fonts/font_names.h"
+
 namespace pdf_editor::text_edit {
 
 /// Where the text of a cell ends, with the same margin at both sides.
@@ -137,7 +139,9 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
       (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5)) ||
       (own_same + 1 == count && is_stretched(paragraph) &&
        (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) > 0 ||
-        is_stretched(paragraph, has_usual_gap(paragraph.lines.back()) ? 0.04 : 0.08))) ||
+        is_stretched(paragraph, has_exact_gaps(paragraph)                 ? 0.012
+                                : has_usual_gap(paragraph.lines.back()) ? 0.04
+                                                                        : 0.08))) ||
       ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) ||
       (count == 2 && others_end_at(own_edge, paragraph, 0.004) > 1);
   const bool is_sure = is_shared && !runs_over(paragraph, own_edge);
@@ -391,6 +395,15 @@ bool ParagraphFinder::is_stretched(const Paragraph& paragraph, double clearly) c
     if (has_stretched_letters(i) && !has_stretched_letters(paragraph.lines[count - 1])) return true;
     return usual > 0 ? gap > 0 && std::abs(gap - usual) > clearly * lines_[i].size
                      : gap > widest * lines_[i].size && !entries_[i].is_typewriter;
+  });
+}
+
+/// TeX leaves all gaps as they are unless it fills the line.
+bool ParagraphFinder::has_exact_gaps(const Paragraph& paragraph) const {
+  return std::ranges::all_of(paragraph.lines, [&](size_t i) {
+    const ShownFont& font = *entries_[i].font;
+    return font.kind() != ShownFont::Kind::Type3 && !entries_[i].is_typewriter &&
+           !pdf::fonts::tex_design(font.name()).name.empty();
   });
 }
 
