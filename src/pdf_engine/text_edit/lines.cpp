@@ -146,9 +146,9 @@ class Finder {
 
   /// Between nearly all words stands a blank, so other gaps are those between cells.
   bool writes_blanks() const {
-    constexpr size_t fewest = 2, most_others = 50;
+    constexpr size_t fewest = 2, most_others = 50, most_apart = 3;
     constexpr double narrowest = 0.15, widest = 0.45;
-    size_t written = 0, others = 0;
+    size_t written = 0, others = 0, apart = 0;
     for (size_t i = 0; i + 1 < page_.glyphs.size(); ++i) {
       const Glyph& glyph = page_.glyphs[i];
       const bool is_written = page_.glyphs[i + 1].is_blank();
@@ -160,9 +160,9 @@ class Finder {
       if (next.is_blank() || !(gap > narrowest * shown.size) || gap > widest * shown.size ||
           (step - shown.along * dot(shown.along, step)).length() > 0.02 * shown.size)
         continue;
-      ++(is_written ? written : others);
+      ++(is_written ? written : next.shown == glyph.shown ? others : apart);
     }
-    return written >= fewest && others * most_others <= written;
+    return written >= fewest && others * most_others <= written && apart * most_apart <= written;
   }
 
   Direction& direction_of(const ShownText& shown) {
@@ -389,11 +389,7 @@ class Finder {
                                std::abs(last.size - piece.size) > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
         if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
-            are_in_two_fields(last.glyphs.back(), piece.glyphs.front(),
-                              (piece.left - last.right) / piece.size) ||
-            (is_unwritten(last.glyphs.back(), piece.glyphs.front(),
-                          (piece.left - last.right) / piece.size) &&
-             !is_marker(last) && begins_column(direction, piece)))
+            begins_next_cell(direction, last, piece))
           continue;
         if (i == row.back() && is_page_number(direction, line, piece)) continue;
         if (!is_stretched(direction, row, last, piece)) {
@@ -422,6 +418,17 @@ class Finder {
       for (size_t i : line)
         made.glyphs.insert(made.glyphs.end(), pieces[i].glyphs.begin(), pieces[i].glyphs.end());
     }
+  }
+
+  /// Where blanks are written, a gap without one leads to another column.
+  bool begins_next_cell(const Direction& direction, const Piece& last, const Piece& piece) const {
+    const size_t before = last.glyphs.back(), next = piece.glyphs.front();
+    const double gap = (piece.left - last.right) / piece.size;
+    if (are_in_two_fields(before, next, gap)) return true;
+    const Glyph& end = page_.glyphs[before];
+    const bool has_figure = last.right > direction.x(end.origin) + end.width + 0.01 * last.size;
+    return is_unwritten(before, next, gap) && looks_like(before, next) && !has_figure &&
+           !is_marker(last) && begins_column(direction, piece);
   }
 
   /// "4" at the end of a note at the foot of the page, in the letters of the page.
@@ -943,6 +950,7 @@ class Finder {
         return true;
       }
       if (std::abs(left - end) > (is_large ? 0.25 : 0.45) * host.size ||
+          are_in_two_fields(*std::prev(next), figure.front(), (left - end) / host.size) ||
           (after != glyphs.end() &&
            direction.x(page_.glyphs[*after].origin) < right - 0.2 * host.size))
         continue;
