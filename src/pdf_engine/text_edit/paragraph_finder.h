@@ -75,6 +75,7 @@ class ParagraphFinder {
   static std::pair<double, size_t> common_edge(const std::vector<double>& edges, double tolerance);
   void find_bullets();
   bool has_picture_before(const Line& line) const;
+  bool has_sample_before(const Line& line) const;
   bool stands_outside(const pdf::Rect& picture, const Line& line) const;
   bool begins_column(const Line& line, const std::vector<size_t>& own = {}) const;
   double word_gap_of(const Line& line, size_t fewest = 3, bool with_digits = false) const;
@@ -113,6 +114,7 @@ class ParagraphFinder {
   double share_of_capitals(const Paragraph& paragraph) const;
   bool has_lines_of_its_own(const Paragraph& paragraph) const;
   bool are_explanations(const Paragraph& paragraph) const;
+  bool begins_more_rows(const Paragraph& paragraph) const;
   bool has_one_line_twice(const Paragraph& paragraph) const;
   bool are_sentences(const Paragraph& paragraph) const;
   bool has_prompt(const Line& line) const;

@@ -818,7 +818,8 @@ std::vector<Change> RowBuilder::whole_passages(std::vector<Change> changes) cons
   return all;
 }
 
-/// Quotation marks around "H₂O": the word keeps its letters, which stand at different heights.
+/// Quotation marks around "H₂O": the word keeps its letters, which stand at different heights. And
+/// East Asian letters are words of their own, whatever may not be parted from them.
 std::vector<Change> RowBuilder::around_figures(std::vector<Change> changes) const {
   const auto height = [&](size_t character) {
     return line_of(character).y(page_.glyphs[text_.sources[character].glyph].origin);
@@ -837,7 +838,10 @@ std::vector<Change> RowBuilder::around_figures(std::vector<Change> changes) cons
       ++tail;
     const std::u32string_view word = old.substr(0, old.size() - tail);
     const size_t at = fresh.find(word), start = change.start + head, end = start + word.size();
-    bool has_figures = false;
+    constexpr char32_t first_square = 0x2e80;
+    bool has_figures = word.empty() && head + tail > 0 &&
+                       (head == 0 || before[head - 1] >= first_square) &&
+                       (tail == 0 || old[old.size() - tail] >= first_square);
     for (size_t i = start + 1; i < end; ++i)
       has_figures |= text_.sources[i].glyph != nothing && text_.sources[i - 1].glyph != nothing &&
                      text_.sources[i].line == text_.sources[i - 1].line &&

@@ -340,7 +340,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   else if (lefts.sum() == 0)
     paragraph.alignment =
         (!begins_block && !is_code && is_at_right_margin(line, area, 0.6 * line.size)) ||
-                (has_twin && ends_cell(line, cell_left, cell_right))
+                ((has_twin || is_number) && ends_cell(line, cell_left, cell_right))
             ? Alignment::Right
             : alignment_at_rule(line);
 }

@@ -25,7 +25,8 @@ std::string page(std::string_view content, int rotate = 0) {
       {"<< /Type /Catalog /Pages 2 0 R >>",
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-                   "/K 15 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 >> >> >> >>",
+                   "/K 15 0 R /Y 16 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 "
+                   ">> >> >> >>",
                    rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
@@ -52,7 +53,9 @@ std::string page(std::string_view content, int rotate = 0) {
        stream("%!"),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Capitals /Encoding << /Differences [97 /a.sc "
        "/b.sc] >> /FontDescriptor << /Type /FontDescriptor /FontName /Capitals /Flags 4 /FontFile "
-       "14 0 R >> >>"});
+       "14 0 R >> >>",
+       // Says Latin letters where it has Greek ones.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /OpenSymbol /Encoding /WinAnsiEncoding >>"});
 }
 
 class EditPage : public ::testing::Test {
@@ -520,6 +523,27 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
        "It was a bright cold day in April, and the clocks"},
+      {"times in cells that are nearly full",
+       "BT /F 10 Tf 20 300 Td (The house is open) Tj 0 -12 Td (11:00) Tj 28.5 0 Td (12:00) Tj ET",
+       "11:00"},
+      {"a cell that cuts its text off, and the next one",
+       "q 18 280 60 40 re W n BT /F 10 Tf 20 300 Td (All the garden) Tj ET Q "
+       "q 78 280 60 40 re W n BT /F 10 Tf 80 300 Td (houses) Tj ET Q",
+       "All the garden"},
+      {"cells with frames that nobody sees",
+       "q 18 280 53.4 40 re W n BT /F 10 Tf 20 300 Td (The garden) Tj ET Q "
+       "q 71.4 280 60 40 re W n BT /F 10 Tf 73.5 300 Td (houses) Tj ET Q",
+       "The garden"},
+      {"two rows of a table, whose labels look the same",
+       "BT /M 8 Tf 1 0 0 1 20 300 Tm (.old) Tj 1 0 0 1 60 300 Tm (All of the gardens, and the old "
+       "houses \\(8\\)) Tj 1 0 0 1 20 291 Tm (.houses) Tj 1 0 0 1 60 291 Tm (Houses only, all of "
+       "these \\(16\\)) Tj 1 0 0 1 20 282 Tm (.new) Tj 1 0 0 1 60 282 Tm (Others) Tj ET",
+       "Houses only, all of these (16)"},
+      {"two blanks behind a sentence of a full line",
+       "BT /F 10 Tf 12 TL 5 Tw 20 300 Td (registers of those houses.  In such a day, the) Tj T* "
+       "(registers of those houses:  In such a day, all) Tj ET",
+       "registers of those houses. In such a day, the\nregisters of those houses: In such a day, "
+       "all"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -613,6 +637,18 @@ TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
     EXPECT_EQ(row.drawn.front().look.generic, GenericClass::Monospace) << after;
     EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Monospace) << after;
   }
+}
+
+TEST_F(EditPage, NewWordsAreReadableWhateverTheFontSays) {
+  open("BT /Y 10 Tf 20 300 Td (X) Tj ET");
+  EXPECT_FALSE(need(texts->set({.new_text = "no"})).rows.at(0).drawn[0].font);
+}
+
+TEST_F(EditPage, WordsBetweenEastAsianLettersLeaveThemAlone) {
+  open("BT /C 10 Tf 20 300 Td <4ee53002> Tj ET");
+  const auto row = need(texts->set({.new_text = "以 – hope。"})).rows.at(0);
+  EXPECT_TRUE(row.drawn.front().font);
+  EXPECT_TRUE(row.drawn.back().font);
 }
 
 TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
@@ -946,6 +982,7 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
        Alignment::Center},
       {"in a circle", "10 303 m 10 331 52.2 331 52.2 303 c 52.2 275 10 275 10 303 c S",
        Alignment::Center},
+      {"at the end of its cell", "2 290 42 25 re S", Alignment::Right},
   };
   for (const auto& it : cases) {
     open("BT /F 10 Tf 20 300 Td (9999) Tj ET " + std::string(it.drawing));
@@ -1503,6 +1540,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "map", Alignment::Center},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
+      {"the key of a line in a chart",
+       "60 250 m 60 340 l 189.5 250 m 189.5 340 l S 3 w 80 303 m 100 303 l S "
+       "BT /F 10 Tf 104 300 Td (Gardens) Tj ET",
+       "Gardens", Alignment::Left},
   };
   for (const auto& it : cases) {
     open(it.content);
