@@ -173,17 +173,20 @@ std::vector<std::pair<size_t, size_t>> PageTexts::without_raised_figures(
 namespace {
 
 /// Where a word of the old text stands in the new one, behind `from`.
-size_t find_word(std::u32string_view text, std::u32string_view word, size_t from) {
-  const auto is_alphanumeric = [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; };
-  const bool is_figure = word.find_first_not_of(U"0123456789") == word.npos;
+size_t find_word(std::u32string_view text, std::u32string_view word, bool is_small, size_t from) {
+  const auto is_alphanumeric = [](char32_t c) {
+    return c == U'_' || u_isalnum(static_cast<UChar32>(c)) != 0;
+  };
+  const bool is_number = word.find_first_not_of(U"0123456789") == word.npos;
   // "a" is a word in many languages.
   constexpr size_t shortest = 3;
-  if (!is_figure && word.size() < shortest) return text.npos;
+  if (!is_number && word.size() < shortest) return text.npos;
   for (size_t at = text.find(word, from); at != text.npos; at = text.find(word, at + 1)) {
     const bool touches = at > 0 && text[at - 1] != U' ' && is_alphanumeric(text[at - 1]);
     const size_t end = at + word.size();
     // Raised figures stand at the end of words.
-    if (touches == is_figure && (end == text.size() || !is_alphanumeric(text[end]))) return at;
+    if (touches == (is_small && is_number) && (end == text.size() || !is_alphanumeric(text[end])))
+      return at;
   }
   return text.npos;
 }
@@ -198,8 +201,8 @@ std::vector<Change> changes_of(std::u32string_view old, const PageTexts::Text::P
       changes.push_back(
           {start, end, std::u32string(translation.substr(done, until - done)), piece.usual});
   };
-  for (const auto& [first, end] : piece.special) {
-    const size_t at = find_word(translation, old.substr(first, end - first), done);
+  for (const auto& [first, end, is_small] : piece.special) {
+    const size_t at = find_word(translation, old.substr(first, end - first), is_small, done);
     if (at == translation.npos) continue;
     add(first, at);
     start = end, done = at + end - first;
@@ -267,7 +270,9 @@ void PageTexts::find_special_words(const ParagraphText& text, Text::Piece& piece
     while (end < piece.end && text.sources[end].glyph != nothing &&
            look_of(text.sources[end].glyph) == look)
       ++end;
-    if (look != usual) piece.special.emplace_back(start, end);
+    constexpr double small = 0.9;
+    const double size = static_cast<double>(std::get<long>(look)) / std::get<long>(usual);
+    if (look != usual) piece.special.push_back({start, end, size < small});
   }
 }
 
@@ -281,7 +286,9 @@ std::vector<std::pair<size_t, size_t>> PageTexts::parts_by_look(const ParagraphT
     return piece.usual == nothing ? Look() : look_of(text.sources[piece.usual].glyph);
   };
   for (size_t i = start; i < end; ++i) {
-    const bool ends = i + 1 == end || (stops.contains(text.text[i]) && text.text[i + 1] == U' ');
+    constexpr std::u32string_view blanks = U" \u200b";
+    const bool ends =
+        i + 1 == end || (stops.contains(text.text[i]) && blanks.contains(text.text[i + 1]));
     if (!ends) continue;
     const size_t first = parts.empty() ? start : parts.back().second;
     // Only the first words are set apart, or the rest would fall into pieces.

@@ -20,8 +20,12 @@ class PageTexts {
       std::string content;
       size_t usual = text_edit::nothing;  ///< a letter that looks like most words
       const text_edit::ShownFont* font = nullptr;
-      /// Words that look different, in characters: names in a program, links, raised figures.
-      std::vector<std::pair<size_t, size_t>> special = {};
+      /// Words that look different: names in a program, links, raised figures.
+      struct Special {
+        size_t start = 0, end = 0;  ///< in characters
+        bool is_small = false;
+      };
+      std::vector<Special> special = {};
     };
     std::vector<Piece> pieces;  ///< those with words; cells of a table stand for themselves
   };
