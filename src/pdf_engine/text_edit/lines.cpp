@@ -742,8 +742,8 @@ class Finder {
     return false;
   }
 
-  /// Texts at the right edge of their cells begin anywhere, but others around end at the same place,
-  /// with white behind them.
+  /// Texts at the right edge of their cells begin anywhere, but others around end at the same
+  /// place, with white behind them.
   bool ends_column(const Direction& direction, const Piece& piece, bool inside) const {
     constexpr double around = 15, exact = 0.05, white = 0.85;
     constexpr long several = 2;

@@ -253,8 +253,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Two that are nearly as long as each other have one middle exactly.
     const double middle = (other.left + other.right) / 2;
     const bool is_alike = left > 0.03 * line.size && std::abs(middle - centre) < 0.1 * left;
-    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign &&
-        !is_item(other) && !has_picture_before(other))
+    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign && !is_item(other) &&
+        !has_picture_before(other))
       centres.add(line, other);
     column_left = std::min(column_left, other.left);
     column_right = std::max(column_right, other.right);
