@@ -393,7 +393,8 @@ class Finder {
             begins_next_cell(direction, last, piece))
           continue;
         if (i == row.back() && is_page_number(direction, line, piece)) continue;
-        if (!is_stretched(direction, row, last, piece)) {
+        if (!is_stretched(direction, row, last, piece) &&
+            !is_underlined(direction, pieces[line.front()], last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
           if (is_behind_number
                   ? is_next_number(last, piece)
@@ -462,6 +463,17 @@ class Finder {
     }
     return same >= several && same > 2 * others &&
            !has_rule_between(direction, last, piece, piece.size);
+  }
+
+  /// One line under both, no longer than they are: a title with a tab in it.
+  static bool is_underlined(const Direction& direction, const Piece& first, const Piece& last,
+                            const Piece& piece) {
+    constexpr double lowest = 0.2, exact = 0.2;
+    return std::ranges::any_of(direction.rules, [&](const pdf::Rect& rule) {
+      return rule.top < last.base && rule.bottom > last.base - lowest * last.size &&
+             std::abs(rule.left - first.left) < exact * last.size &&
+             std::abs(rule.right - piece.right) < exact * last.size;
+    });
   }
 
   /// Behind a sentence there may be two.

@@ -506,6 +506,8 @@ void RowBuilder::keep_other_looks(Change& change) const {
       core = body_letter(core - 1);
     else if (head > 0)
       core = letter_before(core - 1);
+    else if (tail == length && stands_for_itself(change.start))
+      return change.text.resize(change.text.size() - tail), void(change.end = change.start);
   }
   if (!has_look(core)) return;
   // Accents stand over their letters, those of a logo higher and lower.
@@ -559,6 +561,13 @@ bool RowBuilder::has_letters(const ShownText& shown) const {
     return page_.shown[glyph.shown].state.font == shown.state.font && !glyph.text.empty() &&
            u_isalnum(static_cast<UChar32>(glyph.text[0])) != 0;
   });
+}
+
+/// A sign of another font, which may be an arrow where the text says "!".
+bool RowBuilder::stands_for_itself(size_t sign) const {
+  return sign < text_.sources.size() && text_.sources[sign].glyph != nothing &&
+         !u_isalnum(static_cast<UChar32>(text_.text[sign])) &&
+         std::get<0>(look_of(sign)) != std::get<0>(usual_look());
 }
 
 /// New words behind a raised or lowered figure, or behind "x", look like the words before it.
@@ -752,6 +761,9 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   if (!follows_word && !meets_leader && change.start < sources.size() &&
       sources[change.start].glyph != nothing) {
     if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
+    if (size_t before = change.start; stands_for_itself(before))
+      while (before-- > 0 && sources[before].line == sources[change.start].line)
+        if (is_letter(before)) return anchor(body_letter(before), true);
     return anchor(change.start, false);
   }
   for (size_t i = before_leader(change.start); i-- > 0;) {

@@ -65,6 +65,7 @@ class RowBuilder {
   void keep_other_looks(Change& change) const;
   size_t behind_kerning(size_t character, size_t end) const;
   bool has_letters(const ShownText& shown) const;
+  bool stands_for_itself(size_t sign) const;
   size_t body_letter(size_t character) const;
   size_t letter_before_formula(size_t character) const;
   size_t letter_before(size_t character) const;
