@@ -633,8 +633,8 @@ class Finder {
     // short belongs to the text behind it, as "[12]" does.
     constexpr int many = 4;
     constexpr double shortest = 10;
-    return last.right - start > shortest * last.size && !is_crossed(direction, last, piece) &&
-           begins_column(direction, piece, many);
+    return last.right - start > shortest * last.size && !is_typewriter_blank(last, piece) &&
+           !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
   }
 
   /// "Total:  120.00", where other amounts end at the same place and other labels begin or end

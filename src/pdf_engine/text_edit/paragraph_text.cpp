@@ -343,11 +343,12 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const bool is_in_sentence = i == 1 && goes_on && is_number(last);
     const bool may_be_blank = flows || ((i > 1 || is_in_sentence) && word.gap < 1.5 * line.size);
     // What follows the number of an item, or a line of a table, keeps its place.
-    const bool is_numbered_item = i == 1 && last.text.size() > 1 && is_number(last) &&
+    const bool is_behind_number = i == 1 && is_number(last);
+    const bool is_numbered_item = is_behind_number && last.text.size() > 1 &&
                                   (last.text.ends_with(U')') || last.text.ends_with(U'.'));
-    const bool is_item =
-        (is_numbered_item && ((word.tab && !is_in_sentence) || begins_below(line, word.left))) ||
-        follows_label(words, i, line);
+    const bool is_item = (is_numbered_item && word.tab && !is_in_sentence) ||
+                         (is_behind_number && begins_below(line, word.left)) ||
+                         follows_label(words, i, line);
     const bool is_cell = is_axis || is_divided(line, last.left + last.width, word.left) ||
                          holds_picture(line, last.left + last.width, word.left);
     word.tab |= is_item || is_cell;

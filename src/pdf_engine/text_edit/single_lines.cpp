@@ -325,9 +325,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Left;
   else if (is_weak && is_indented_from_column(line))
     paragraph.alignment = Alignment::Left;
-  // Words of a program end below others by accident.
+  // Words of a program end below others by accident, and several have cells of their own.
   else if (rights.sum() > 0 && rights.sum() >= centres.sum() && is_typewriter && !is_figure(line) &&
-           rights.next <= one_neighbour)
+           (rights.next <= one_neighbour || line.text.find(U' ') != line.text.npos))
     paragraph.alignment = Alignment::Left;
   // One far away ends there by accident, unless the line stands at the right.
   else if (rights.sum() > (line.left < (area.left + area.right) / 2 ? 1 : 0) &&
