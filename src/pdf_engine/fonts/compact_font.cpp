@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "foundation/read_number.h"
 #include "pdf_engine/fonts/true_type.h"
 
 namespace pdf_editor::pdf::fonts {
@@ -75,13 +76,27 @@ std::vector<std::string_view> read_list(std::string_view font, size_t& at) {
   return items;
 }
 
+/// Two digits in each byte; "c" is "E-".
+double read_real(std::string_view bytes, size_t& at) {
+  constexpr std::string_view signs[] = {"0", "1", "2", "3", "4",  "5", "6", "7",
+                                        "8", "9", ".", "E", "E-", "",  "-", ""};
+  std::string text;
+  for (bool is_open = true; is_open && at < bytes.size(); ++at)
+    for (const int shift : {4, 0}) {
+      const size_t sign = static_cast<uint8_t>(bytes[at]) >> shift & 0xf;
+      is_open &= sign != 0xf;
+      if (is_open) text += signs[sign];
+    }
+  return foundation::read_number<double>(text).value_or(0);
+}
+
 /// The first operand of each operator; of those with two bytes, 1200 and the second.
-std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
-  std::map<uint32_t, int64_t> entries;
-  std::optional<int64_t> operand;
+std::map<uint32_t, double> read_operands(std::string_view bytes) {
+  std::map<uint32_t, double> entries;
+  std::optional<double> operand;
   for (size_t at = 0; at < bytes.size();) {
     auto first = static_cast<uint8_t>(bytes[at++]);
-    int64_t value = 0;
+    double value = 0;
     if (first <= 21) {
       uint32_t operation = first;
       if (first == 12) operation = 1200 + read_number(bytes, at++, 1);
@@ -93,18 +108,25 @@ std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
       value = static_cast<int16_t>(read16(bytes, at)), at += 2;
     } else if (first == 29) {
       value = static_cast<int32_t>(read_number(bytes, at, 4)), at += 4;
-    } else if (first == 30) {  // a real: no operator that is needed here has one
-      while (at < bytes.size() && (bytes[at] & 0xf) != 0xf) ++at;
-      ++at;
+    } else if (first == 30) {
+      value = read_real(bytes, at);
     } else if (first >= 32 && first <= 246) {
       value = first - 139;
     } else if (first >= 247 && first <= 250) {
-      value = (first - 247) * 256 + static_cast<int64_t>(read_number(bytes, at++, 1)) + 108;
+      value = (first - 247) * 256 + static_cast<double>(read_number(bytes, at++, 1)) + 108;
     } else if (first >= 251 && first <= 254) {
-      value = -(first - 251) * 256 - static_cast<int64_t>(read_number(bytes, at++, 1)) - 108;
+      value = -(first - 251) * 256 - static_cast<double>(read_number(bytes, at++, 1)) - 108;
     }
     if (!operand) operand = value;
   }
+  return entries;
+}
+
+/// The same where all are places in the file and counts.
+std::map<uint32_t, size_t> read_dictionary(std::string_view bytes) {
+  std::map<uint32_t, size_t> entries;
+  for (const auto& [operation, value] : read_operands(bytes))
+    entries[operation] = value > 0 && value < 4e9 ? static_cast<size_t>(value) : 0;
   return entries;
 }
 
@@ -132,7 +154,7 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
   auto strings = read_list(font, at);
   if (dictionaries.empty()) return std::nullopt;
   auto top = read_dictionary(dictionaries[0]);
-  at = static_cast<size_t>(top[CharStrings]);
+  at = top[CharStrings];
   size_t count = at < font.size() ? read_list(font, at).size() : 0;
   if (count == 0) return std::nullopt;
 
@@ -144,7 +166,7 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
   };
   // What each glyph is called, or numbered: a list, or runs of neighbours.
   std::vector<uint32_t> charset{0};
-  auto offset = static_cast<size_t>(top[Charset]);
+  auto offset = top[Charset];
   if (offset <= 2) {
     for (uint32_t i = 1; i < count; ++i) charset.push_back(i);
   } else {
@@ -168,7 +190,7 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
     program.names_of.emplace(glyph, name(charset[glyph]));
     program.numbers.insert(glyph);
   }
-  offset = static_cast<size_t>(top[Encoding]);
+  offset = top[Encoding];
   if (offset <= 1) return program;
   uint32_t format = read_number(font, offset++, 1), entries = read_number(font, offset++, 1);
   uint32_t glyph = 1;
@@ -189,6 +211,26 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
   return program;
 }
 
+double compact_unit(std::string_view font) {
+  enum Operator { Matrix = 1207, Parts = 1236 };
+  size_t at = read_number(font, 2, 1);
+  read_list(font, at);  // names
+  const auto dictionaries = read_list(font, at);
+  if (dictionaries.empty()) return 0.001;
+  const auto top = read_operands(dictionaries[0]);
+  double unit = 1;
+  bool is_known = false;
+  const auto add = [&](const std::map<uint32_t, double>& dictionary) {
+    const auto matrix = dictionary.find(Matrix);
+    if (matrix != dictionary.end()) unit *= matrix->second, is_known = true;
+  };
+  add(top);
+  // Those of composite fonts have parts with units of their own; mostly all have the same.
+  if (size_t parts = read_dictionary(dictionaries[0])[Parts]; parts > 0 && parts < font.size())
+    if (const auto list = read_list(font, parts); !list.empty()) add(read_operands(list[0]));
+  return is_known && unit > 1e-5 && unit < 1 ? unit : 0.001;
+}
+
 std::optional<std::string> keep_glyphs(std::string_view font, const std::set<uint32_t>& glyphs) {
   constexpr uint32_t char_strings = 17;
   size_t at = read_number(font, 2, 1);
@@ -196,7 +238,7 @@ std::optional<std::string> keep_glyphs(std::string_view font, const std::set<uin
   read_list(font, at);  // names
   const auto dictionaries = read_list(font, at);
   if (dictionaries.empty()) return std::nullopt;
-  const auto start = static_cast<size_t>(read_dictionary(dictionaries[0])[char_strings]);
+  const auto start = read_dictionary(dictionaries[0])[char_strings];
   size_t end = start;
   const auto programs =
       start < font.size() ? read_list(font, end) : std::vector<std::string_view>();

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "pdf_engine/fonts/compact_font.h"
 #include "pdf_engine/fonts/glyph_names.h"
 #include "pdf_engine/fonts/true_type.h"
 
@@ -126,7 +127,9 @@ std::optional<Outlines> Outlines::open(const SourceBytes& file) {
   }
   if (!face) return std::nullopt;
   Outlines outlines;
-  outlines.scale_ = 1 / static_cast<float>(std::max(hb_face_get_upem(face), 1u));
+  outlines.scale_ = bytes.starts_with('\1')
+                        ? static_cast<float>(compact_unit(bytes))
+                        : 1 / static_cast<float>(std::max(hb_face_get_upem(face), 1u));
   outlines.font_ = {hb_font_create(face), hb_font_destroy};
   hb_face_destroy(face);
   return outlines;
