@@ -1,5 +1,6 @@
 #include "pdf_engine/fonts/compact_font.h"
 
+#include <algorithm>
 #include <array>
 
 #include "foundation/read_number.h"
@@ -76,31 +77,33 @@ std::vector<std::string_view> read_list(std::string_view font, size_t& at) {
   return items;
 }
 
-/// Two digits in each byte; "c" is "E-".
+/// A number in half bytes: digits, a point, exponents and a minus.
 double read_real(std::string_view bytes, size_t& at) {
-  constexpr std::string_view signs[] = {"0", "1", "2", "3", "4",  "5", "6", "7",
-                                        "8", "9", ".", "E", "E-", "",  "-", ""};
+  constexpr std::array<std::string_view, 16> signs = {"0", "1", "2", "3", "4",  "5", "6", "7",
+                                                      "8", "9", ".", "e", "e-", "",  "-", ""};
+  constexpr uint8_t end = 15;
   std::string text;
-  for (bool is_open = true; is_open && at < bytes.size(); ++at)
-    for (const int shift : {4, 0}) {
-      const size_t sign = static_cast<uint8_t>(bytes[at]) >> shift & 0xf;
-      is_open &= sign != 0xf;
-      if (is_open) text += signs[sign];
+  for (bool is_done = false; !is_done && at < bytes.size(); ++at)
+    for (const int half : {4, 0}) {
+      const auto sign = static_cast<uint8_t>(static_cast<uint8_t>(bytes[at]) >> half & 15);
+      is_done |= sign == end;
+      if (!is_done) text += signs[sign];
     }
   return foundation::read_number<double>(text).value_or(0);
 }
 
-/// The first operand of each operator; of those with two bytes, 1200 and the second.
-std::map<uint32_t, double> read_operands(std::string_view bytes) {
-  std::map<uint32_t, double> entries;
+/// Calls `take` with each operator, of those with two bytes 1200 and the second, with its first
+/// operand and where it ends.
+template <class Take>
+void read_operators(std::string_view bytes, Take take) {
   std::optional<double> operand;
   for (size_t at = 0; at < bytes.size();) {
     auto first = static_cast<uint8_t>(bytes[at++]);
-    double value = 0;
+    int64_t value = 0;
     if (first <= 21) {
       uint32_t operation = first;
       if (first == 12) operation = 1200 + read_number(bytes, at++, 1);
-      entries[operation] = operand.value_or(0);
+      take(operation, operand.value_or(0), at);
       operand.reset();
       continue;
     }
@@ -109,25 +112,38 @@ std::map<uint32_t, double> read_operands(std::string_view bytes) {
     } else if (first == 29) {
       value = static_cast<int32_t>(read_number(bytes, at, 4)), at += 4;
     } else if (first == 30) {
-      value = read_real(bytes, at);
+      const double real = read_real(bytes, at);
+      if (!operand) operand = real;
+      continue;
     } else if (first >= 32 && first <= 246) {
       value = first - 139;
     } else if (first >= 247 && first <= 250) {
-      value = (first - 247) * 256 + static_cast<double>(read_number(bytes, at++, 1)) + 108;
+      value = (first - 247) * 256 + static_cast<int64_t>(read_number(bytes, at++, 1)) + 108;
     } else if (first >= 251 && first <= 254) {
-      value = -(first - 251) * 256 - static_cast<double>(read_number(bytes, at++, 1)) - 108;
+      value = -(first - 251) * 256 - static_cast<int64_t>(read_number(bytes, at++, 1)) - 108;
     }
-    if (!operand) operand = value;
+    if (!operand) operand = static_cast<double>(value);
   }
+}
+
+/// The first operand of each operator, as a whole number.
+std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
+  constexpr double largest = 0xffffffff;
+  std::map<uint32_t, int64_t> entries;
+  read_operators(bytes, [&](uint32_t operation, double operand, size_t) {
+    entries[operation] = static_cast<int64_t>(std::clamp(operand, -largest, largest));
+  });
   return entries;
 }
 
-/// The same where all are places in the file and counts.
-std::map<uint32_t, size_t> read_dictionary(std::string_view bytes) {
-  std::map<uint32_t, size_t> entries;
-  for (const auto& [operation, value] : read_operands(bytes))
-    entries[operation] = value > 0 && value < 4e9 ? static_cast<size_t>(value) : 0;
-  return entries;
+/// How large a unit is, if the dictionary says it.
+std::optional<double> unit_in(std::string_view dictionary) {
+  constexpr uint32_t matrix = 1207;
+  std::optional<double> unit;
+  read_operators(dictionary, [&](uint32_t operation, double operand, size_t) {
+    if (operation == matrix) unit = operand;
+  });
+  return unit;
 }
 
 }  // namespace
@@ -146,7 +162,7 @@ const std::vector<std::string_view>& standard_strings() {
 }
 
 std::optional<FontProgram> read_compact_font(std::string_view font) {
-  enum Operator { Charset = 15, Encoding = 16, CharStrings = 17, Collection = 1230 };
+  enum Operator { Charset = 15, Encoding = 16, CharStrings = 17, Collection = 1230, Parts = 1236 };
   size_t at = read_number(font, 2, 1);
   if (font.size() < 8 || font[0] != 1) return std::nullopt;
   read_list(font, at);  // names
@@ -154,7 +170,7 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
   auto strings = read_list(font, at);
   if (dictionaries.empty()) return std::nullopt;
   auto top = read_dictionary(dictionaries[0]);
-  at = top[CharStrings];
+  at = static_cast<size_t>(top[CharStrings]);
   size_t count = at < font.size() ? read_list(font, at).size() : 0;
   if (count == 0) return std::nullopt;
 
@@ -166,7 +182,7 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
   };
   // What each glyph is called, or numbered: a list, or runs of neighbours.
   std::vector<uint32_t> charset{0};
-  auto offset = top[Charset];
+  auto offset = static_cast<size_t>(top[Charset]);
   if (offset <= 2) {
     for (uint32_t i = 1; i < count; ++i) charset.push_back(i);
   } else {
@@ -180,6 +196,16 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
   }
 
   FontProgram program;
+  at = static_cast<size_t>(top[Parts]);
+  std::optional<double> unit_of_parts;
+  if (const auto parts =
+          at > 0 && at < font.size() ? read_list(font, at) : std::vector<std::string_view>();
+      !parts.empty())
+    unit_of_parts = unit_in(parts[0]);
+  if (const double all = unit_in(dictionaries[0]).value_or(unit_of_parts ? 1 : program.unit) *
+                         unit_of_parts.value_or(1);
+      all > 0)
+    program.unit = all;
   if (top.contains(Collection)) {
     program.glyphs = FontProgram::Glyphs::Numbered;
     program.numbers.insert(charset.begin(), charset.end());
@@ -190,7 +216,7 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
     program.names_of.emplace(glyph, name(charset[glyph]));
     program.numbers.insert(glyph);
   }
-  offset = top[Encoding];
+  offset = static_cast<size_t>(top[Encoding]);
   if (offset <= 1) return program;
   uint32_t format = read_number(font, offset++, 1), entries = read_number(font, offset++, 1);
   uint32_t glyph = 1;
@@ -211,26 +237,6 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
   return program;
 }
 
-double compact_unit(std::string_view font) {
-  enum Operator { Matrix = 1207, Parts = 1236 };
-  size_t at = read_number(font, 2, 1);
-  read_list(font, at);  // names
-  const auto dictionaries = read_list(font, at);
-  if (dictionaries.empty()) return 0.001;
-  const auto top = read_operands(dictionaries[0]);
-  double unit = 1;
-  bool is_known = false;
-  const auto add = [&](const std::map<uint32_t, double>& dictionary) {
-    const auto matrix = dictionary.find(Matrix);
-    if (matrix != dictionary.end()) unit *= matrix->second, is_known = true;
-  };
-  add(top);
-  // Those of composite fonts have parts with units of their own; mostly all have the same.
-  if (size_t parts = read_dictionary(dictionaries[0])[Parts]; parts > 0 && parts < font.size())
-    if (const auto list = read_list(font, parts); !list.empty()) add(read_operands(list[0]));
-  return is_known && unit > 1e-5 && unit < 1 ? unit : 0.001;
-}
-
 std::optional<std::string> keep_glyphs(std::string_view font, const std::set<uint32_t>& glyphs) {
   constexpr uint32_t char_strings = 17;
   size_t at = read_number(font, 2, 1);
@@ -238,7 +244,7 @@ std::optional<std::string> keep_glyphs(std::string_view font, const std::set<uin
   read_list(font, at);  // names
   const auto dictionaries = read_list(font, at);
   if (dictionaries.empty()) return std::nullopt;
-  const auto start = read_dictionary(dictionaries[0])[char_strings];
+  const auto start = static_cast<size_t>(read_dictionary(dictionaries[0])[char_strings]);
   size_t end = start;
   const auto programs =
       start < font.size() ? read_list(font, end) : std::vector<std::string_view>();
@@ -265,6 +271,24 @@ std::optional<std::string> keep_glyphs(std::string_view font, const std::set<uin
   const size_t place = start + 3 + (programs.size() + 1) * width;
   data.resize(end - place);
   result.replace(place, data.size(), data);
+  return result;
+}
+
+std::string without_underlines(std::string_view font) {
+  enum Operator { Position = 1203, Thickness = 1204, Fonts = 1236 };
+  constexpr char font_name = 38;
+  std::string result(font);
+  size_t at = read_number(font, 2, 1);
+  read_list(font, at);  // names
+  const auto dictionaries = read_list(font, at);
+  if (dictionaries.empty()) return result;
+  at = static_cast<size_t>(read_dictionary(dictionaries[0])[Fonts]);
+  if (at == 0 || at >= font.size()) return result;
+  for (const std::string_view part : read_list(font, at))
+    read_operators(part, [&](uint32_t operation, int64_t, size_t end) {
+      if ((operation == Position || operation == Thickness) && end <= part.size())
+        result[static_cast<size_t>(part.data() - font.data()) + end - 1] = font_name;
+    });
   return result;
 }
 

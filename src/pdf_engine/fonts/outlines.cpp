@@ -75,7 +75,7 @@ hb_face_t* face_around(const SourceBytes& compact, size_t glyphs) {
   // The shortest table of its kind has nothing but the number of glyphs.
   std::string profile{0, 0, 0x50, 0, static_cast<char>(glyphs >> 8), static_cast<char>(glyphs)};
   add(HB_TAG('m', 'a', 'x', 'p'), SourceBytes::own(std::move(profile)));
-  add(HB_TAG('C', 'F', 'F', ' '), compact);
+  add(HB_TAG('C', 'F', 'F', ' '), SourceBytes::own(without_underlines(compact)));
   return face;
 }
 
@@ -110,10 +110,12 @@ LetterShape drawn_glyph(hb_font_t* font, uint32_t glyph, float scale) {
 std::optional<Outlines> Outlines::open(const SourceBytes& file) {
   const std::string_view bytes = file;
   hb_face_t* face = nullptr;
+  std::optional<double> unit;
   if (bytes.starts_with('\1')) {
     const auto program = FontProgram::read(bytes);
     if (!program) return std::nullopt;
     face = face_around(file, std::max(program->names.size(), program->numbers.size()));
+    unit = program->unit;
   } else if (bytes.starts_with("%!") || bytes.starts_with('\x80')) {
     auto letters = Type1Letters::read(bytes);
     if (!letters) return std::nullopt;
@@ -127,9 +129,7 @@ std::optional<Outlines> Outlines::open(const SourceBytes& file) {
   }
   if (!face) return std::nullopt;
   Outlines outlines;
-  outlines.scale_ = bytes.starts_with('\1')
-                        ? static_cast<float>(compact_unit(bytes))
-                        : 1 / static_cast<float>(std::max(hb_face_get_upem(face), 1u));
+  outlines.scale_ = static_cast<float>(unit.value_or(1. / std::max(hb_face_get_upem(face), 1u)));
   outlines.font_ = {hb_font_create(face), hb_font_destroy};
   hb_face_destroy(face);
   return outlines;

@@ -407,7 +407,8 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
       colour =
           old.colour.empty() ? colour_of(*moved.old->letters.begin()) : seen_colour(old.colour);
     for (const pdf::Rect& box : moved.places)
-      setting.rules.push_back({to_shown(content::bounds(place, box)), colour, old.stroked});
+      for (const pdf::Rect& part : parts_of(old, box))
+        setting.rules.push_back({to_shown(content::bounds(place, part)), colour, old.stroked});
   }
   const Alignment alignment = wish.alignment.value_or(text.alignment);
   const float side = alignment == Alignment::Center ? 0.5f : alignment == Alignment::Right ? 1 : 0;

@@ -728,8 +728,25 @@ bool Room::is_in_middle_of_box() const {
   return std::max(above, below) < farthest * size_ && std::abs(above - below) < exact * size_;
 }
 
+/// In a frame, or on the colour of a menu, a text keeps the same distance from both sides.
+double Room::margin_in_frame(double left) const {
+  constexpr double widest = 4;
+  const double base = lines_[paragraph_.lines[0]].base;
+  double from = -INFINITY, to = INFINITY;
+  for (const Box& box : boxes_) {
+    if (box.base || box.box.height() < box.box.width() || box.box.bottom > base ||
+        box.box.top < base + small_letters * size_)
+      continue;
+    if (box.box.right <= left) from = std::max(from, box.box.right);
+    if (box.box.left >= own_right_) to = std::min(to, box.box.left);
+  }
+  const double before = left - from;
+  return before < widest * size_ ? std::max(to - before, own_right_) : INFINITY;
+}
+
 double Room::usual_margin(double left) const {
   if (column_right_) return *column_right_;
+  if (const double margin = margin_in_frame(left); margin < INFINITY) return margin;
   // Texts in the middle say nothing about the margins.
   constexpr double widest = 0.2;
   double margin = left - area_.left;
@@ -839,9 +856,23 @@ bool Room::is_traced(size_t glyph) const {
   });
 }
 
+/// Large brackets are built of pieces, one below the other.
+bool Room::is_piece_of_bracket(size_t glyph) const {
+  constexpr double exact = 0.05, highest = 3;
+  if (!is_large_sign(glyph)) return false;
+  const double left = left_of(glyph), base = base_of(glyph);
+  for (size_t other = 0; other < page_.glyphs.size(); ++other)
+    if (const double distance = std::abs(base_of(other) - base);
+        distance > exact * size_ && distance < highest * size_ &&
+        std::abs(left_of(other) - left) < exact * size_ && is_large_sign(other))
+      return true;
+  return false;
+}
+
 bool Room::holds(size_t glyph) const {
   const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
   const double base = base_of(glyph);
+  if (is_piece_of_bracket(glyph)) return true;
   const double middle = (left + right) / 2;
   if (std::ranges::any_of(frames_, [&](const pdf::Rect& frame) {
         return frame.left < middle && frame.right > middle &&
