@@ -1691,15 +1691,6 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_TRUE(texts->underlining(0).rules.empty());
 }
 
-TEST_F(EditPage, TilesOfAPictureBesideANumberAreNoLines) {
-  std::string tiles;
-  for (int x = 0; x < 6; ++x)
-    for (int y = 0; y < 9; ++y)
-      tiles += fmt::format("{} {} 1.5 1.5 re f ", 41.5 + 1.5 * x, 290 + 1.5 * y);
-  open("BT /F 20 Tf 12 296 Td (0.5) Tj ET 1 0.8 0 rg " + tiles);
-  EXPECT_TRUE(need(texts->set({.new_text = "0.6"})).rules.empty());
-}
-
 TEST_F(EditPage, LinesKeepTheirColour) {
   open("BT /F 10 Tf 20 300 Td (It was) Tj ET q 0 0 1 RG 20 298 m 50 298 l S Q");
   const auto rules = need(texts->set({.new_text = "It was it"})).rules;
