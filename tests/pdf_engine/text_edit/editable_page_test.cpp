@@ -1553,6 +1553,14 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
   }
 }
 
+TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
+  open("BT /F 10 Tf 20 300 Td 1 0 0 rg (ab) Tj 0 g (cd) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "abcd", {.new_text = "abcd", .bold = true}}), "");
+  const auto drawn = need(texts->set({.new_text = "abcd"})).rows.at(0).drawn;
+  EXPECT_EQ(drawn.at(1).colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(drawn.at(2).colour, Colour());
+}
+
 TEST_F(EditPage, SetsATextInAnotherLook) {
   open(paragraph);
   std::string text = texts->texts()[0].text;
