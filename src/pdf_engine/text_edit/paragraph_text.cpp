@@ -850,7 +850,8 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
         Change& same = all.emplace_back(
             Change{.start = start, .end = next, .text = text_.text.substr(start, next - start)});
         // Bullets come from fonts of signs.
-        same.keeps_font = !letters_.word(same.text, page_.glyphs[glyph].shown, style_);
+        same.keeps_font = (same.text.size() == 1 && is_bullet(same.text[0])) ||
+                          !letters_.word(same.text, page_.glyphs[glyph].shown, style_);
       }
     };
     for (Change& change : changes) {
@@ -896,6 +897,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
 
     Style style = style_;
     if (change.keeps_font) style = {.scale = style_.scale, .colour = style_.colour};
+    style.is_whole = change.is_whole;
     const std::u32string& text = change.text;
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {

@@ -268,10 +268,9 @@ TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& t
     if (const auto& piece = text.pieces[i]; translations[i] != piece.content)
       std::ranges::copy(changes_of(piece, characters_of(translations[i]), scale),
                         std::back_inserter(edit.changes));
-  // In tables, what is not translated must not change.
   const ShownFont* font = text.pieces.front().font;
-  if (font && !tables_.contains(text.number) && poor_fonts_.contains(plain_name(*font)))
-    edit.style.generic = page_->letters().look_of(*font).generic;
+  if (font && poor_fonts_.contains(plain_name(*font)))
+    for (Change& change : edit.changes) change.is_whole = true;
   stay_in_column(edit);
   return edit;
 }
@@ -389,7 +388,10 @@ void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>
       for (const Letter& letter : word.letters)
         if (letter.fresh && letter.fresh->font < fonts.size() &&
             fonts[letter.fresh->font].is_substitute && is_letter(letter.fresh->character))
-          poor_fonts_.insert(plain_name(*model().page.shown[letter.fresh->shown].state.font));
+          if (const std::string name =
+                  plain_name(*model().page.shown[letter.fresh->shown].state.font);
+              !name.empty())
+            poor_fonts_.insert(name);
 }
 
 // --- Where it finds room -------------------------------------------------------------------------

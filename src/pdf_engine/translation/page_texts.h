@@ -45,8 +45,8 @@ class PageTexts {
   int letter_size(const Text& text) const;
   bool has_several_lines(const Text& text) const;
 
-  /// Fonts that lack a letter of this translation. Their texts get built-in letters, all of them:
-  /// else pages become a patchwork.
+  /// Fonts that lack a letter of this translation. Their texts get letters of another one, all of
+  /// them: else pages become a patchwork.
   void note_poor_fonts(const Text& text, const std::vector<std::string>& translations);
 
  private:
