@@ -73,15 +73,17 @@ bool is_address(std::string_view text) {
   return text.find(' ') == text.npos && text.find_first_of("@/") != text.npos;
 }
 
-/// Pictures that are letters of a font may have names: "envelope-open".
-std::vector<std::pair<size_t, size_t>> without_icons(const ParagraphText& text, size_t start,
-                                                     size_t end) {
+/// Pictures that are letters of a font may have names: "envelope-open". And lines that were ended
+/// by hand stay where they begin.
+std::vector<std::pair<size_t, size_t>> lines_without_icons(const ParagraphText& text, size_t start,
+                                                           size_t end) {
   constexpr size_t longest_ligature = 4;
   std::vector<std::pair<size_t, size_t>> parts;
   for (size_t i = start, next; i < end; i = next) {
     const size_t glyph = text.sources[i].glyph;
     for (next = i + 1; next < end && text.sources[next].glyph == glyph;) ++next;
-    if (glyph == nothing || next - i <= longest_ligature) continue;
+    const bool is_icon = glyph != nothing && next - i > longest_ligature;
+    if (!is_icon && text.text[i] != U'\n') continue;
     parts.emplace_back(start, i);
     start = next;
   }
@@ -104,7 +106,8 @@ void PageTexts::add_text(size_t number) {
   const EditablePage::Text& known = page_->texts()[number];
   if (known.lock != EditablePage::Text::Lock::None || known.size <= 0 ||
       is_roman_number(known.text) || is_torn(number) ||
-      (model().paragraphs[number].is_formula && !has_long_word(known.text)))
+      (model().paragraphs[number].is_formula && !has_long_word(known.text) &&
+       std::ranges::any_of(known.text, [](char c) { return !std::isalpha(c) && c != ' '; })))
     return;
   Text text{.number = number, .content = known.text, .box = known.box};
   add_pieces(text);
@@ -160,7 +163,7 @@ void PageTexts::add_pieces(Text& text) {
   const ParagraphText read = ParagraphText::read(model().lines(), model().paragraphs[text.number]);
   std::vector<std::pair<size_t, size_t>> parts;
   for (const auto& [first, last] : without_raised_figures(text.number, read, cells))
-    for (const auto& [from, to] : without_icons(read, first, last))
+    for (const auto& [from, to] : lines_without_icons(read, first, last))
       std::ranges::copy(parts_by_look(read, from, to), std::back_inserter(parts));
   for (const auto& [first, last] : parts) {
     const auto [start, end] = words_of(characters, first, last);
@@ -287,20 +290,26 @@ PageTexts::Look PageTexts::look_of(size_t glyph) const {
 }
 
 /// One that looks like most others. The first may be bold, red or raised, and its font may lack
-/// letters. Long names of a program count as one word.
+/// letters. Addresses and long names of a program say little.
 void PageTexts::find_usual_letter(const ParagraphText& text, Text::Piece& piece) const {
   struct Count {
     size_t words = 0, letters = 0, first = nothing;
   };
   std::map<Look, Count> looks;
   std::pair<size_t, size_t> most;
+  bool is_name = false;
   for (size_t i = piece.start; i < piece.end; ++i) {
     const size_t glyph = text.sources[i].glyph;
     if (glyph == nothing) continue;
+    const bool begins = i == piece.start || text.sources[i - 1].glyph == nothing;
+    if (begins) {
+      const std::u32string_view rest = std::u32string_view(text.text).substr(i, piece.end - i);
+      is_name = rest.substr(0, rest.find(U' ')).find_first_of(U"/@_\\=") != rest.npos;
+    }
     Count& count = looks[look_of(glyph)];
-    if (count.letters++ == 0) count.first = i;
-    count.words += i == piece.start || text.sources[i - 1].glyph == nothing;
-    if (const std::pair now(count.words, count.letters); now > most) {
+    if (count.first == nothing) count.first = i;
+    count.words += begins && !is_name, count.letters += !is_name;
+    if (const std::pair now(count.words, count.letters); now > most || piece.usual == nothing) {
       most = now, piece.usual = count.first;
       piece.font = model().page.shown[model().page.glyphs[glyph].shown].state.font.get();
     }
