@@ -393,6 +393,7 @@ class Finder {
             begins_next_cell(direction, last, piece))
           continue;
         if (i == row.back() && is_page_number(direction, line, piece)) continue;
+        if (stand_in_two_columns(direction, last, piece)) continue;
         if (!is_stretched(direction, row, last, piece) &&
             !is_underlined(direction, pieces[line.front()], last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
@@ -615,6 +616,15 @@ class Finder {
     constexpr double clearly = 0.75;
     return is_number(piece) && !is_dot(piece) && last.glyphs.size() > 1 && !is_marker(last) &&
            piece.left - last.right > clearly * piece.size;
+  }
+
+  /// Their lines are stretched, so that the strip between them is no wider than the gaps in these.
+  bool stand_in_two_columns(const Direction& direction, const Piece& last,
+                            const Piece& piece) const {
+    constexpr double narrowest = 0.45;
+    constexpr int many = 4;
+    return piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
+           !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
   }
 
   /// `start`: where the line begins that `last` ends.

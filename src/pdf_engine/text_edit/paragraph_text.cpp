@@ -888,14 +888,17 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     auto add_until = [&](size_t end) {
       while (next < end) {
         size_t glyph = text_.sources[next].glyph, start = next++;
-        if (glyph == nothing) continue;
+        // Pictures may have names, but no letters.
+        constexpr size_t longest_ligature = 4;
+        if (glyph == nothing || page_.glyphs[glyph].text.size() > longest_ligature) continue;
         while (next < end && text_.sources[next].glyph != nothing &&
                page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown)
           ++next;
         Change& same = all.emplace_back(
             Change{.start = start, .end = next, .text = text_.text.substr(start, next - start)});
         // Bullets come from fonts of signs.
-        same.keeps_font = !letters_.word(same.text, page_.glyphs[glyph].shown, style_);
+        same.keeps_font = (same.text.size() == 1 && is_bullet(same.text[0])) ||
+                          !letters_.word(same.text, page_.glyphs[glyph].shown, style_);
       }
     };
     for (Change& change : changes) {
@@ -941,6 +944,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
 
     Style style = style_;
     if (change.keeps_font) style = {.scale = style_.scale, .colour = style_.colour};
+    style.is_whole = change.is_whole;
     const std::u32string& text = change.text;
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {
