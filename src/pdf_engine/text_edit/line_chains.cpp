@@ -67,12 +67,13 @@ void ParagraphFinder::link() {
       if (below == nothing || lower.base > lines_[below].base) below = l;
     }
     // A label beside one of two lines makes it no cell of its own.
-    const auto ends_alike = [&](const Line& lower) {
-      return std::abs(upper.right - lower.right) < 0.25 * upper.size &&
+    const auto is_aligned = [&](const Line& lower) {
+      const double left = upper.left - lower.left, right = upper.right - lower.right;
+      return std::min(std::abs(right), std::abs(left + right) / 2) < 0.25 * upper.size &&
              upper.base - lower.base < 1.5 * upper.size;
     };
     const bool is_divided = below != nothing &&
-                            (flows_on(upper, lines_[below]) || ends_alike(lines_[below])) &&
+                            (flows_on(upper, lines_[below]) || is_aligned(lines_[below])) &&
                             is_joinable_hyphen(upper.text, lines_[below].text);
     if (is_divided) cells_[below] = cells_[u];
     if (below != nothing && flows_on(upper, lines_[below]) && !cells_[u]) cells_[below] = false;
@@ -700,6 +701,7 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
   if (lines.size() < 3 || !is_column) return starts;
   for (size_t i = 1; i < lines.size(); ++i)
     if (std::abs(lefts[i] - left) > 0.7 * size &&
+        !is_joinable_hyphen(lines_[lines[i - 1]].text, lines_[lines[i]].text) &&
         (i + 1 == lines.size() || std::abs(lefts[i + 1] - left) <= 0.2 * size))
       starts.push_back(i);
   return starts;

@@ -510,6 +510,12 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "dogs) Tj T* (The god saw all of the cats) Tj T* (The act saw all of the dogs) Tj 165 0 Td "
        "(It was taken from the house) Tj ET",
        "It was taken from the house"},
+      {"the rest of a divided word, in the middle below lines of one length",
+       "BT /F 10 Tf 85.24 300 Td (It was a bright cold day in the) Tj -0.55 -12 Td (month of "
+       "April, and the clocks) Tj -0.55 -12 Td (were striking for the interpola-) Tj 57.80 -12 Td "
+       "(tion) Tj ET",
+       "It was a bright cold day in the month of April, and the clocks were striking for the "
+       "interpolation"},
       {"ragged lines that end where all of them look best",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the clocks were) Tj T* "
        "(striking thirteen, for all of the people who were in) Tj T* (it and for others that had "
@@ -568,6 +574,18 @@ TEST_F(EditPage, TitlePagesEndAtTheRight) {
       "BT /F 14 Tf 1 0 0 1 191.4 380 Tm (The gardens) Tj 1 0 0 1 220.9 300 Tm (A. Able) Tj "
       "1 0 0 1 238.9 100 Tm (2016) Tj ET");
   EXPECT_TRUE(stands_at_right());
+}
+
+TEST_F(EditPage, LinesAtTheRightGoOnAsWideAsTheOthers) {
+  open(
+      "BT /F 10 Tf 150.49 300 Td (An open source font) Tj 48.38 -12 Td (by a man) Tj "
+      "-11.11 -12 Td (from a town) Tj ET");
+  const std::string text =
+      texts->texts()[0].text + " that nobody has seen since the old days, when it was";
+  EXPECT_THAT(rows({.new_text = text}),
+              ElementsAre("150 100 An open source font ", "199 112 by a man",
+                          "168 124 from a town that ", "164 136 nobody has seen ",
+                          "157 148 since the old days, ", "188 160 when it was"));
 }
 
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
