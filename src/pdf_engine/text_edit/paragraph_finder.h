@@ -113,6 +113,7 @@ class ParagraphFinder {
   double share_of_capitals(const Paragraph& paragraph) const;
   bool has_lines_of_its_own(const Paragraph& paragraph) const;
   bool are_explanations(const Paragraph& paragraph) const;
+  bool end_alike(const Paragraph& paragraph) const;
   bool has_one_line_twice(const Paragraph& paragraph) const;
   bool are_sentences(const Paragraph& paragraph) const;
   bool has_prompt(const Line& line) const;
@@ -128,6 +129,7 @@ class ParagraphFinder {
   bool has_circle_before(const Line& line) const;
   Alignment alignment_of(const Paragraph& paragraph, double size) const;
   void measure(Paragraph& paragraph) const;
+  void end_sentences(Paragraph& paragraph) const;
   size_t only_break(const Paragraph& paragraph) const;
   bool follows_label(const Line& label) const;
   std::set<size_t> numbered_lines(const Paragraph& paragraph) const;
