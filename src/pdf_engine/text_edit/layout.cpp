@@ -341,7 +341,8 @@ class Flow {
                                                        : first > 0   ? like.words[first].left
                                                                      : like.left);
     // It has the same room on both sides.
-    if (setting_.alignment == Alignment::Center && !setting_.wraps && !setting_.anew)
+    if ((setting_.alignment == Alignment::Center || setting_.alignment == Alignment::Right) &&
+        !setting_.wraps && !setting_.anew)
       row.left = rows_[above].left, row.right = rows_[above].right;
     rows_.insert(rows_.begin() + static_cast<long>(above) + 1, std::move(row));
   }

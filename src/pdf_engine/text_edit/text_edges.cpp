@@ -221,10 +221,9 @@ void ParagraphFinder::end_sentences(Paragraph& paragraph) const {
   // No prose has a capital letter at the beginning of each line, whatever the one above ends with.
   constexpr double by_accident = 0.001;
   const size_t breaks = paragraph.lines.size() - 1;
-  const bool are_notes =
-      std::all_of(paragraph.lines.begin() + 1, paragraph.lines.end(),
-                  [&](size_t i) { return begins_sentence(lines_[i].text); }) &&
-      std::pow(share_of_capitals(paragraph), breaks) < by_accident;
+  const bool are_notes = std::all_of(paragraph.lines.begin() + 1, paragraph.lines.end(),
+                                     [&](size_t i) { return begins_sentence(lines_[i].text); }) &&
+                         std::pow(share_of_capitals(paragraph), breaks) < by_accident;
   if (are_notes)
     paragraph.ends_early.assign(paragraph.lines.size(), true);
   else if (2 * early > sentences.size())
