@@ -189,10 +189,13 @@ std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& 
           look.bold && generic == GenericClass::Serif && error > clearly * plain.first;
       if (error < least) least = error, best = is_title ? plain.second : name;
     }
-    const std::string of_titles =
-        generic == GenericClass::Serif ? "LMRoman17-Regular" : "LMSans17-Regular";
-    if (const double error = error_of(of_titles, {.generic = generic}); error < least)
-      least = error, best = of_titles;
+    const std::vector<std::string> others =
+        generic == GenericClass::Serif
+            ? std::vector<std::string>{"LMRoman17-Regular", "LMRomanCaps10-Regular"}
+            : std::vector<std::string>{"LMSans17-Regular"};
+    for (const std::string& name : others)
+      if (const double error = error_of(name, {.generic = generic}); error < least)
+        least = error, best = name;
   }
   return best;
 }

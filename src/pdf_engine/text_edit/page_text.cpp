@@ -271,7 +271,14 @@ class Reader : public walk::Visitor {
       remember_rule(path, box);
       return;
     }
-    remember_ground(path);
+    // Below a title it may be thicker.
+    constexpr double thickest_underline = 5, longer = 10;
+    if (const pdf::Rect box = path.box(); is_colour && is_box(path) && !path.is_stroked() &&
+                                          box.height() < thickest_underline &&
+                                          box.width() > longer * box.height())
+      remember_rule(path, box);
+    else
+      remember_ground(path);
     if (may_be_letter && is_watermark(path)) return;
     const pdf::Rect& clip = path.operation.state.clip;
     for (const walk::PathPart& part : path.parts) {

@@ -52,6 +52,7 @@ class RowBuilder {
   bool begins_column(const Line& line, double left) const;
   bool begins_below(const Line& line, double left) const;
   bool has_underscore(const Line& line, double from, double to) const;
+  bool follows_label(const std::vector<Word>& words, size_t i, const Line& line) const;
   bool is_divided(const Line& line, double from, double to) const;
   bool holds_picture(const Line& line, double from, double to) const;
   bool ends_column(const Line& line, double left, double right, double gap) const;
@@ -65,6 +66,7 @@ class RowBuilder {
   size_t behind_kerning(size_t character, size_t end) const;
   bool has_letters(const ShownText& shown) const;
   size_t body_letter(size_t character) const;
+  size_t letter_before_formula(size_t character) const;
   size_t letter_before(size_t character) const;
   size_t of_its_script(const Change& change, size_t character) const;
   size_t before_leader(size_t character) const;

@@ -397,13 +397,31 @@ void ParagraphFinder::find_bullets() {
 bool ParagraphFinder::has_picture_before(const Line& line) const {
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const double size = line.size;
-  return std::ranges::any_of(bullets_, [&](const pdf::Rect& bullet) {
-    const pdf::Rect box = content::bounds(turn, bullet);
-    const double middle = (box.bottom + box.top) / 2;
-    constexpr double widest = 1.8;
-    return box.width() < widest * size && box.height() < widest * size &&
-           box.right < line.left + 0.3 * size && box.right > line.left - 1.5 * size &&
-           middle > line.base && middle < line.base + size && !stands_outside(box, line);
+  return std::ranges::any_of(bullets_,
+                             [&](const pdf::Rect& bullet) {
+                               const pdf::Rect box = content::bounds(turn, bullet);
+                               const double middle = (box.bottom + box.top) / 2;
+                               constexpr double widest = 1.8;
+                               return box.width() < widest * size && box.height() < widest * size &&
+                                      box.right < line.left + 0.3 * size &&
+                                      box.right > line.left - 1.5 * size && middle > line.base &&
+                                      middle < line.base + size && !stands_outside(box, line);
+                             }) ||
+         has_sample_before(line);
+}
+
+/// The key of a chart shows how its lines are drawn.
+bool ParagraphFinder::has_sample_before(const Line& line) const {
+  constexpr double shortest = 1, longest = 4, farthest = 0.8, thickest = 0.5, exact = 0.15;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule) return false;
+    const pdf::Rect rule = content::bounds(turn, obstacle.box);
+    return rule.width() > shortest * line.size && rule.width() < longest * line.size &&
+           rule.height() < thickest * line.size && rule.right <= line.left &&
+           rule.right > line.left - farthest * line.size &&
+           std::abs((rule.bottom + rule.top) / 2 - line.base - 0.33 * line.size) <
+               exact * line.size;
   });
 }
 

@@ -856,9 +856,23 @@ bool Room::is_traced(size_t glyph) const {
   });
 }
 
+/// Large brackets are built of pieces, one below the other.
+bool Room::is_piece_of_bracket(size_t glyph) const {
+  constexpr double exact = 0.05, highest = 3;
+  if (!is_large_sign(glyph)) return false;
+  const double left = left_of(glyph), base = base_of(glyph);
+  for (size_t other = 0; other < page_.glyphs.size(); ++other)
+    if (const double distance = std::abs(base_of(other) - base);
+        distance > exact * size_ && distance < highest * size_ &&
+        std::abs(left_of(other) - left) < exact * size_ && is_large_sign(other))
+      return true;
+  return false;
+}
+
 bool Room::holds(size_t glyph) const {
   const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
   const double base = base_of(glyph);
+  if (is_piece_of_bracket(glyph)) return true;
   const double middle = (left + right) / 2;
   if (std::ranges::any_of(frames_, [&](const pdf::Rect& frame) {
         return frame.left < middle && frame.right > middle &&

@@ -74,6 +74,7 @@ class Room {
     bool hangs = false;               // a root or another large sign, below its base
     bool reads_alone = false;         // words of their own
   };
+  bool is_piece_of_bracket(size_t glyph) const;
   bool lies_across(const Box& box, double base, double at) const;
   bool reaches_in(double start, double end, double from) const;
   template <class Use>

@@ -189,6 +189,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Center;
     return;
   }
+  if (is_page_number(line)) {
+    paragraph.alignment = Alignment::Center;
+    return;
+  }
   if (is_number && is_before_mark(line)) {
     paragraph.alignment = Alignment::Right;
     return;
@@ -252,8 +256,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     constexpr double small = 0.8;
     const bool is_sign = other.glyphs.size() == 1 && other.size < small * line.size &&
                          !u_isalnum(static_cast<UChar32>(other.text[0]));
-    if (is_at_centre((other.left + other.right) / 2, exact) && left > apart && !is_sign &&
-        !is_item(other) && !has_picture_before(other))
+    // Two that are nearly as long as each other have one middle exactly.
+    const double middle = (other.left + other.right) / 2;
+    const bool is_alike = left > 0.03 * line.size && std::abs(middle - centre) < 0.1 * left;
+    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign && !is_item(other) &&
+        !has_picture_before(other))
       centres.add(line, other);
     column_left = std::min(column_left, other.left);
     column_right = std::max(column_right, other.right);
@@ -339,7 +346,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   else if (lefts.sum() == 0)
     paragraph.alignment =
         (!begins_block && !is_code && is_at_right_margin(line, area, 0.6 * line.size)) ||
-                (has_twin && ends_cell(line, cell_left, cell_right))
+                ((has_twin || is_number) && ends_cell(line, cell_left, cell_right))
             ? Alignment::Right
             : alignment_at_rule(line);
 }
@@ -354,6 +361,20 @@ bool ParagraphFinder::begins_page(const Line& line) const {
            return &other != &line && same_frame(line, other) && !other.hidden &&
                   (other.left < line.left ||
                    (other.left > line.right && std::abs(other.base - line.base) < 0.5 * line.size));
+         });
+}
+
+/// Far below all other texts, in the middle of the page but for the wider margin at its binding.
+bool ParagraphFinder::is_page_number(const Line& line) const {
+  constexpr double far = 3, wider = 0.05;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
+  const double off_centre = (line.left + line.right - area.left - area.right) / 2;
+  return lines_.size() > 1 && line.text.find_first_not_of(U"0123456789") == line.text.npos &&
+         std::abs(off_centre) < wider * area.width() &&
+         std::ranges::none_of(lines_, [&](const Line& other) {
+           return &other != &line && same_frame(line, other) && !other.hidden &&
+                  other.base < line.base + far * line.size;
          });
 }
 
