@@ -72,16 +72,20 @@ class BlankMender {
     for (size_t start = 0; start < letters_.size();) {
       start = behind_long_text(start);
       const size_t end = end_of_word(start);
-      if (may_lack_blank(start, end))
-        for (const size_t place :
-             missing_blanks(places(std::span(letters_).subspan(start, end - start))))
+      if (may_lack_blank(start, end)) {
+        const bool is_pile = begins_pile(start);
+        const auto word =
+            places(std::span(letters_).subspan(start, end - start), is_pile ? 100 : 0.1f);
+        for (const size_t place : is_pile ? pile_gaps(word) : missing_blanks(word))
           missing_.push_back(start + place);
+      }
       if (end < letters_.size() &&
           (letters_[end].separates ? is_behind_sign(end)
                                    : is_squeezed_blank(text_, letters_[end].first)))
         needless_.push_back(end);
       start = end + 1;
     }
+    find_spread_words();
     if (!missing_.empty() || !needless_.empty()) rewrite();
   }
 
@@ -90,6 +94,29 @@ class BlankMender {
   size_t end_of_word(size_t start) const {
     while (start < letters_.size() && !is_blank(start)) ++start;
     return start;
+  }
+
+  void find_spread_words() {
+    const auto is_single = [&](size_t i) {
+      return i < letters_.size() && !is_blank(i) && (i + 1 == letters_.size() || is_blank(i + 1));
+    };
+    const auto is_added = [&](size_t i) {
+      return i < letters_.size() && letters_[i].separates && letters_[i].code == ' ';
+    };
+    std::vector<ReadLetter> spread;
+    for (size_t start = 0; start < letters_.size(); start = end_of_word(start) + 1) {
+      spread.clear();
+      size_t i = start;
+      for (; is_single(i); i += 2) {
+        spread.push_back(letters_[i]);
+        if (!is_added(i + 1)) break;
+      }
+      if (spread.size() < 3) continue;
+      for (const size_t place : needless_blanks(places(spread)))
+        needless_.push_back(start + 2 * place + 1);
+      start += 2 * (spread.size() - 1);
+    }
+    std::ranges::sort(needless_);
   }
 
   /// Only short pieces of text are moved like that. Answers where the first word begins that may
@@ -126,6 +153,27 @@ class BlankMender {
     return false;
   }
 
+  /// The next letter stands above or below this one, as the numbers along the axis of a chart do.
+  /// PDFium takes them for one word.
+  bool begins_pile(size_t letter) const {
+    FS_MATRIX matrix{};
+    pdfium.FPDFText_GetMatrix(text_, letters_[letter].first, &matrix);
+    const Origin at = origin(text_, letters_[letter].first),
+                 next = origin(text_, letters_[letter + 1].first);
+    const double right = next.x - at.x, up = next.y - at.y;
+    return std::abs(right * matrix.a + up * matrix.b) < std::abs(right * matrix.c + up * matrix.d);
+  }
+
+  static std::vector<size_t> pile_gaps(std::span<const GapLetter> letters) {
+    std::vector<size_t> gaps;
+    if (!std::ranges::all_of(letters, has_blanks, &GapLetter::code)) return gaps;
+    for (size_t i = 0; i + 1 < letters.size(); ++i) {
+      const float least = is_digit(letters[i].code) && is_digit(letters[i + 1].code) ? 0.1f : 0.5f;
+      if (letters[i + 1].start - letters[i].end > least * letters[i].size) gaps.push_back(i);
+    }
+    return gaps;
+  }
+
   bool are_apart(int letter, int next) const {
     FS_RECTF a{}, b{};
     pdfium.FPDFText_GetLooseCharBox(text_, letter, &a);
@@ -135,8 +183,10 @@ class BlankMender {
     return gap > 0.1f * std::max(b.top - b.bottom, b.right - b.left);
   }
 
-  /// Along the line; none when a letter stands higher than another one.
-  std::vector<GapLetter> places(std::span<const ReadLetter> letters) const {
+  /// Along the line; none when a letter stands higher than another one by more than this part of
+  /// its height.
+  std::vector<GapLetter> places(std::span<const ReadLetter> letters,
+                                float most_higher = 0.1f) const {
     std::vector<GapLetter> places;
     const Origin first = origin(text_, letters.front().first),
                  last = origin(text_, letters.back().first);
@@ -154,7 +204,7 @@ class BlankMender {
       const auto [from, to] = std::minmax(sign * (is_across ? box.left : box.bottom),
                                           sign * (is_across ? box.right : box.top));
       const float height = std::abs(is_across ? box.top - box.bottom : box.right - box.left);
-      if (std::abs(is_across ? at.y - first.y : at.x - first.x) > 0.1 * height) return {};
+      if (std::abs(is_across ? at.y - first.y : at.x - first.x) > most_higher * height) return {};
       places.push_back({letter.code, from, to, height, size_of(text_, letter.first)});
     }
     return places;
@@ -250,6 +300,27 @@ std::vector<size_t> missing_blanks(std::span<const GapLetter> word) {
   }
   if (2 * touching + 1 < word.size()) wide.clear();
   return wide;
+}
+
+std::vector<size_t> needless_blanks(std::span<const GapLetter> letters) {
+  // The digits of a row may be as many numbers.
+  if (letters.size() < 3 ||
+      std::ranges::all_of(letters, [](const GapLetter& it) { return is_digit(it.code); }))
+    return {};
+  float width = 0;
+  std::vector<float> gaps;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    width += (letters[i].end - letters[i].start) / static_cast<float>(letters.size());
+    if (i > 0) gaps.push_back(letters[i].start - letters[i - 1].end);
+  }
+  std::vector<float> sorted = gaps;
+  const auto middle = sorted.begin() + static_cast<ptrdiff_t>(sorted.size() / 2);
+  std::ranges::nth_element(sorted, middle);
+  if (*middle > 0.24f * width) return {};
+  std::vector<size_t> needless;
+  for (size_t i = 0; i < gaps.size(); ++i)
+    if (gaps[i] < *middle + 0.3f * width) needless.push_back(i);
+  return needless.size() < 2 ? std::vector<size_t>() : needless;
 }
 
 void mend_blanks(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) {

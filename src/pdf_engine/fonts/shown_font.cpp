@@ -104,6 +104,10 @@ std::shared_ptr<const ShownFont> ShownFont::read(const Reader& reader, const Obj
     font->read_composite(reader);
   else
     font->read_simple(reader);
+  // Type 3 fonts need no name, but some programs describe them as others.
+  if (!name.name() && font->kind_ == Kind::Type3)
+    if (const Object said = reader.resolve(font->descriptor_, "FontName"); said.name())
+      font->name_ = decode_name(*said.name());
   font->read_height(reader);
   return font;
 }

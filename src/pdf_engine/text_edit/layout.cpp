@@ -723,7 +723,11 @@ class Flow {
     const double hole =
         std::clamp(1.3 * widest_gap_, (setting_.lines > a_few ? wide : of_heading) * setting_.size,
                    widest * setting_.size);
-    const double holes = hole * static_cast<double>(part.end - part.first - 1);
+    // East Asian letters that stand apart are no text any more.
+    constexpr double letter_hole = 0.3;
+    double holes = 0;
+    for (size_t i = part.first + 1; i < part.end; ++i)
+      holes += row.words[i].joined ? letter_hole * setting_.size : hole;
     constexpr double little = 1.5;  // it had them before
     if (factor > 1 &&
         (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little)))
@@ -1105,7 +1109,7 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, widest));
   // What follows the number of a line or a heading stays where it is, as behind a bullet.
   if (words.size() > 1 && !words[0].leader && words[1].gap > 0.45 * size &&
-      (((words.size() == 2 || words[1].gap > 1.4 * usual) &&
+      (((words.size() == 2 || words[2].leader || words[1].gap > 1.4 * usual) &&
         words[0].text.find_first_not_of(U"0123456789.") == words[0].text.npos) ||
        is_bracketed(words[0].text) || std::ranges::all_of(words[0].text, is_bullet)))
     words[1].tab = true;

@@ -67,7 +67,12 @@ void ParagraphFinder::link() {
       if (below == nothing || lower.base > lines_[below].base) below = l;
     }
     // A label beside one of two lines makes it no cell of its own.
-    const bool is_divided = below != nothing && flows_on(upper, lines_[below]) &&
+    const auto ends_alike = [&](const Line& lower) {
+      return std::abs(upper.right - lower.right) < 0.25 * upper.size &&
+             upper.base - lower.base < 1.5 * upper.size;
+    };
+    const bool is_divided = below != nothing &&
+                            (flows_on(upper, lines_[below]) || ends_alike(lines_[below])) &&
                             is_joinable_hyphen(upper.text, lines_[below].text);
     if (is_divided) cells_[below] = cells_[u];
     if (below != nothing && flows_on(upper, lines_[below]) && !cells_[u]) cells_[below] = false;
@@ -470,6 +475,23 @@ bool ParagraphFinder::has_lines_of_its_own(const Paragraph& paragraph) const {
 }
 
 /// Each line has a word or two in front of it, all at one place: "sort (a)   order elements".
+
+/// Further texts begin below or above these, and their labels below those of these.
+bool ParagraphFinder::begins_more_rows(const Paragraph& paragraph) const {
+  constexpr double around = 8, exact = 0.05;
+  const Line& first = lines_[paragraph.lines[0]];
+  const Line* label = text_before(first);
+  return label &&
+         std::ranges::any_of(near(first.base, first.base, around * first.size), [&](size_t i) {
+           const Line& line = lines_[i];
+           if (std::ranges::find(paragraph.lines, i) != paragraph.lines.end() ||
+               !same_frame(line, first) || std::abs(line.left - first.left) > exact * first.size)
+             return false;
+           const Line* other = text_before(line);
+           return other && std::abs(other->left - label->left) < exact * first.size;
+         });
+}
+
 bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
   constexpr size_t fewest = 3;
   constexpr double longest = 15, shorter = 0.8, exact = 0.1;
@@ -480,14 +502,16 @@ bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
     return false;
   std::vector<double> widths;
   double left = 0;
+  const bool has_rows = is_pair && begins_more_rows(paragraph);
   for (const size_t i : paragraph.lines) {
     const Line& line = lines_[i];
     const Line* label = text_before(line);
     // Lines of prose may be numbered.
     if (!label || label->right - label->left > longest * line.size ||
         std::ranges::none_of(label->text, is_letter) ||
-        (is_pair && (label->text.find(U' ') != label->text.npos ||
-                     font_of(label->glyphs[0]) == entries_[i].font)) ||
+        (is_pair && !has_rows &&
+         (label->text.find(U' ') != label->text.npos ||
+          font_of(label->glyphs[0]) == entries_[i].font)) ||
         (!widths.empty() && std::abs(label->left - left) > exact * line.size))
       return false;
     left = label->left;

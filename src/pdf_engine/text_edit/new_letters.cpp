@@ -20,6 +20,12 @@ namespace {
 
 constexpr char32_t first_foreign = 0x80;
 
+/// Only East Asian letters are really as wide as they are high.
+bool is_square(char32_t character) {
+  constexpr char32_t first = 0x2E80;
+  return character >= first;
+}
+
 bool is_monospace(FontLook look) {
   return look.generic == GenericClass::Monospace;
 }
@@ -42,10 +48,8 @@ bool is_lower(char32_t character) {
   return u_isULowercase(static_cast<UChar32>(character)) != 0;
 }
 
-/// Only East Asian letters are really as wide as they are high.
 bool has_width(const ShownFont& font, ShownFont::Code code, char32_t character) {
-  constexpr char32_t first_square = 0x2E80;
-  return character >= first_square || font.tells_width(code.value);
+  return is_square(character) || font.tells_width(code.value);
 }
 
 }  // namespace
@@ -76,8 +80,22 @@ const Letters& LetterCase::letters_of(const ShownFont& font) {
 
 const FontLook& LetterCase::look_of(const ShownFont& font) {
   auto [entry, is_new] = looks_.try_emplace(&font);
-  if (is_new) entry->second = nearest_look(reader_, font, codes_[&font]);
+  if (is_new) {
+    const ShownFont& telling = telling_font(font);
+    entry->second = nearest_look(reader_, telling, codes_[&telling]);
+  }
   return entry->second;
+}
+
+/// Nothing tells what the digits of a page number look like that are pictures without a name: they
+/// are taken for those of the text.
+const ShownFont& LetterCase::telling_font(const ShownFont& font) {
+  constexpr size_t few = 4;
+  if (font.kind() != ShownFont::Kind::Type3 || !font.name().empty() || codes_[&font].size() >= few)
+    return font;
+  std::map<const ShownFont*, size_t> counts;
+  for (const Glyph& glyph : page_.glyphs) ++counts[page_.shown[glyph.shown].state.font.get()];
+  return *std::ranges::max_element(counts, {}, [](const auto& it) { return it.second; })->first;
 }
 
 FontLook LetterCase::look_of(const ShownFont& font, const Style& style) {
@@ -92,7 +110,11 @@ void LetterCase::measure(NewLetter& letter, double width, size_t shown, const St
   const ShownText& text = page_.shown[shown];
   double size = text.state.size;
   // Type 3 fonts have units of their own, other fonts need a size that looks the same.
-  bool own_units = text.state.font->kind() == ShownFont::Kind::Type3 && letter.font != SIZE_MAX;
+  const ShownFont& own = *text.state.font;
+  const ShownFont* other = letter.font == SIZE_MAX ? &own : fonts_[letter.font].shown.get();
+  const bool own_units =
+      own.kind() == ShownFont::Kind::Type3 && (!other || other->kind() != ShownFont::Kind::Type3 ||
+                                               other->glyph_matrix() != own.glyph_matrix());
   double unit = text.matrix.turn(0, 1).length();
   if (own_units && unit > 0) size = std::copysign(text.size / unit, size);
   size *= style.scale;
@@ -288,9 +310,10 @@ size_t LetterCase::find_substitute(char32_t character, const FontLook& look) {
 }
 
 const std::string& LetterCase::name_of(const ShownFont& font) {
-  auto [entry, is_new] = names_.try_emplace(&font, font.name());
-  if (is_new && font.kind() == ShownFont::Kind::Type3 && tex_design(font.name()).name.empty())
-    if (std::string name = tex_name_by_widths(font, codes_[&font]); !name.empty())
+  const ShownFont& telling = telling_font(font);
+  auto [entry, is_new] = names_.try_emplace(&font, telling.name());
+  if (is_new && telling.kind() == ShownFont::Kind::Type3 && tex_design(telling.name()).name.empty())
+    if (std::string name = tex_name_by_widths(telling, codes_[&telling]); !name.empty())
       entry->second = std::move(name);
   return entry->second;
 }
@@ -311,6 +334,11 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
                                                 size_t shown, const Style& style) {
   if (style.changes_font())
     return from_added(find_substitute(character, look), character, shown, style);
+  if (is_square(character)) {
+    Style fitting = style;
+    fitting.scale *= scale_of_squares(shown);
+    return from_added(find_substitute(character, look), character, shown, fitting);
+  }
   for (const StandIn& nearest : stand_ins(*page_.shown[shown].state.font)) {
     Style fitting = style;
     fitting.scale *= nearest.scale;
@@ -321,30 +349,67 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
   return std::nullopt;
 }
 
+/// East Asian letters are often set a little smaller than the Latin ones beside them: as the
+/// nearest on the page.
+double LetterCase::scale_of_squares(size_t shown) {
+  const auto [entry, is_new] = square_scales_.try_emplace(shown, 1);
+  const auto scale_at = [&](size_t i) {
+    const ShownText& text = page_.shown[i];
+    for (size_t glyph = text.first; glyph < text.end; ++glyph) {
+      const Glyph& it = page_.glyphs[glyph];
+      if (it.text.size() == 1 && is_square(it.text[0]) &&
+          u_isalpha(static_cast<UChar32>(it.text[0])))
+        return text.state.font->width(it.code.value) * text.size / page_.shown[shown].size;
+    }
+    return 0.;
+  };
+  constexpr double smallest = 0.8, largest = 1.1;
+  for (size_t away = 0; is_new && away < page_.shown.size(); ++away)
+    for (const size_t i : {shown - away, shown + away})
+      if (const double scale = i < page_.shown.size() ? scale_at(i) : 0;
+          scale > smallest && scale < largest)
+        return entry->second = scale;
+  return entry->second;
+}
+
 const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
   auto [entry, is_new] = stand_ins_.try_emplace(&font);
   if (!is_new) return entry->second;
   const FontLook look = look_of(font);
   const bool is_typewriter = look.generic == GenericClass::Monospace;
-  std::map<char32_t, uint32_t> codes;
+  // Greek and Russian ones only where there are no others.
+  std::map<char32_t, uint32_t> codes, foreign;
   for (const uint32_t code : codes_[&font])
     if (const auto text = font.text(code);
-        text.size() == 1 && text[0] < first_foreign && u_isalnum(static_cast<UChar32>(text[0])))
-      codes.emplace(text[0], code);
-  const auto letters = drawn_letters(reader_, font, codes);
-  entry->second = pdf::fonts::stand_ins(letters, is_typewriter ? is_monospace : is_proportional);
+        text.size() == 1 && !is_square(text[0]) && u_isalnum(static_cast<UChar32>(text[0])))
+      (text[0] < first_foreign ? codes : foreign).emplace(text[0], code);
+  constexpr size_t fewest = 3;
+  const auto letters = drawn_letters(reader_, font, codes.size() < fewest ? foreign : codes);
+  // Digits look alike in most fonts.
+  constexpr long several = 4;
+  if (std::ranges::count_if(letters, [](const auto& it) {
+        return u_isUAlphabetic(static_cast<UChar32>(it.first)) != 0;
+      }) >= several)
+    entry->second = pdf::fonts::stand_ins(letters, is_typewriter ? is_monospace : is_proportional);
   if (entry->second.empty())
     entry->second.push_back({.look = look, .scale = is_typewriter ? scale_of_typewriter(font) : 1});
   return entry->second;
 }
 
 /// Nearly all of its letters have accents, or most are ornaments: their names or numbers were made
-/// up.
+/// up. And no font of signs has Latin letters.
 bool LetterCase::says_other_letters(const ShownFont& font) {
   constexpr size_t fewest = 8;
   size_t accents = 0, ornaments = 0, all = 0;
+  const std::string family = family_key(font.name());
+  const bool has_signs =
+      std::ranges::any_of(std::array<std::string_view, 6>{"symbol", "opensymbol", "starsymbol",
+                                                          "wingdings", "webdings", "zapfdingbats"},
+                          [&](std::string_view name) { return family.starts_with(name); });
   for (const uint32_t code : codes_[&font])
     if (const auto text = font.text(code); text.size() == 1 && text[0] > U'9') {
+      if (has_signs && text[0] < first_foreign && u_isalpha(static_cast<UChar32>(text[0])))
+        return true;
       ++all;
       accents += text[0] >= 0xc0 && text[0] <= 0xff;
       ornaments += text[0] >= 0x25a0 && text[0] < 0x27c0;
@@ -508,8 +573,12 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   auto letters = compose(!is_misread, missing);
   // A word of two fonts looks odd when most of it comes from the wrong one. And beside Type 3
   // fonts, whose size nobody can compare, readers would take its parts for words.
-  bool whole_word = missing * 2 >= text.size() || own.kind() == ShownFont::Kind::Type3;
-  if (missing > 0 && missing < text.size() && whole_word)
+  const auto added = static_cast<size_t>(std::ranges::count_if(letters, [&](const NewLetter& it) {
+    return it.font != SIZE_MAX && fonts_[it.font].added.has_value();
+  }));
+  const bool has_two_kinds =
+      own.kind() == ShownFont::Kind::Type3 && added > 0 && added < letters.size();
+  if (has_two_kinds || (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
     if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
   if (letters.empty() && !text.empty()) return std::nullopt;
   return letters;

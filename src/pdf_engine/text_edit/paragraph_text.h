@@ -66,6 +66,7 @@ class RowBuilder {
   size_t behind_kerning(size_t character, size_t end) const;
   bool has_letters(const ShownText& shown) const;
   size_t body_letter(size_t character) const;
+  size_t letter_before_formula(size_t character) const;
   size_t letter_before(size_t character) const;
   size_t of_its_script(const Change& change, size_t character) const;
   size_t before_leader(size_t character) const;

@@ -728,8 +728,25 @@ bool Room::is_in_middle_of_box() const {
   return std::max(above, below) < farthest * size_ && std::abs(above - below) < exact * size_;
 }
 
+/// In a frame, or on the colour of a menu, a text keeps the same distance from both sides.
+double Room::margin_in_frame(double left) const {
+  constexpr double widest = 4;
+  const double base = lines_[paragraph_.lines[0]].base;
+  double from = -INFINITY, to = INFINITY;
+  for (const Box& box : boxes_) {
+    if (box.base || box.box.height() < box.box.width() || box.box.bottom > base ||
+        box.box.top < base + small_letters * size_)
+      continue;
+    if (box.box.right <= left) from = std::max(from, box.box.right);
+    if (box.box.left >= own_right_) to = std::min(to, box.box.left);
+  }
+  const double before = left - from;
+  return before < widest * size_ ? std::max(to - before, own_right_) : INFINITY;
+}
+
 double Room::usual_margin(double left) const {
   if (column_right_) return *column_right_;
+  if (const double margin = margin_in_frame(left); margin < INFINITY) return margin;
   // Texts in the middle say nothing about the margins.
   constexpr double widest = 0.2;
   double margin = left - area_.left;

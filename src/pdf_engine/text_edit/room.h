@@ -16,6 +16,8 @@ class Room {
   double left_end(double base, double from, double wanted) const;
   /// Where texts on this page end, or would if its margins were equal.
   double usual_margin(double left) const;
+  /// The same in a frame, or on the colour of a menu; infinitely far where it stands in none.
+  double margin_in_frame(double left) const;
   /// The same for lines in the middle, which tell nothing about the page's margins.
   double margin_of_titles() const;
   bool is_free(double left, double right, double bottom, double top) const;

@@ -1,9 +1,12 @@
 #include "pdf_engine/translation/page_texts.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/text_edit/line_texts.h"
 #include "pdf_engine/translation/sentences.h"
 
 namespace pdf_editor::translation {
@@ -57,6 +60,22 @@ bool is_address(std::string_view text) {
   return text.find(' ') == text.npos && text.find_first_of("@/") != text.npos;
 }
 
+/// Pictures that are letters of a font may have names: "envelope-open".
+std::vector<std::pair<size_t, size_t>> without_icons(const ParagraphText& text, size_t start,
+                                                     size_t end) {
+  constexpr size_t longest_ligature = 4;
+  std::vector<std::pair<size_t, size_t>> parts;
+  for (size_t i = start, next; i < end; i = next) {
+    const size_t glyph = text.sources[i].glyph;
+    for (next = i + 1; next < end && text.sources[next].glyph == glyph;) ++next;
+    if (glyph == nothing || next - i <= longest_ligature) continue;
+    parts.emplace_back(start, i);
+    start = next;
+  }
+  parts.emplace_back(start, end);
+  return parts;
+}
+
 }  // namespace
 
 PageTexts::PageTexts(std::shared_ptr<EditablePage> page, std::set<std::string>& poor_fonts)
@@ -99,13 +118,18 @@ void PageTexts::add_pieces(Text& text) {
   else
     cells = {{length_of_marker(characters), characters.size()}};
   const ParagraphText read = ParagraphText::read(model().lines(), model().paragraphs[text.number]);
-  for (const auto& [first, last] : without_raised_figures(text.number, read, cells)) {
+  std::vector<std::pair<size_t, size_t>> parts;
+  for (const auto& [first, last] : without_raised_figures(text.number, read, cells))
+    for (const auto& [from, to] : without_icons(read, first, last))
+      std::ranges::copy(parts_by_look(read, from, to), std::back_inserter(parts));
+  for (const auto& [first, last] : parts) {
     const auto [start, end] = words_of(characters, first, last);
     std::string content =
         foundation::to_utf8(std::u32string_view(characters).substr(start, end - start));
     if (!has_words(content) || is_address(content)) continue;
     text.pieces.push_back({start, end, std::move(content)});
     find_usual_letter(read, text.pieces.back());
+    find_special_words(read, text.pieces.back());
     if (is_code(text.pieces.back())) text.pieces.pop_back();
   }
 }
@@ -146,11 +170,56 @@ std::vector<std::pair<size_t, size_t>> PageTexts::without_raised_figures(
 
 // --- What a translation looks like ---------------------------------------------------------------
 
+namespace {
+
+/// Where a word of the old text stands in the new one, behind `from`.
+size_t find_word(std::u32string_view text, std::u32string_view word, bool is_small, size_t from) {
+  const auto is_alphanumeric = [](char32_t c) {
+    return c == U'_' || u_isalnum(static_cast<UChar32>(c)) != 0;
+  };
+  const bool is_number = word.find_first_not_of(U"0123456789") == word.npos;
+  // "a" is a word in many languages.
+  constexpr size_t shortest = 3;
+  if (!is_number && word.size() < shortest) return text.npos;
+  for (size_t at = text.find(word, from); at != text.npos; at = text.find(word, at + 1)) {
+    const bool touches = at > 0 && text[at - 1] != U' ' && is_alphanumeric(text[at - 1]);
+    const size_t end = at + word.size();
+    // Raised figures stand at the end of words.
+    if (touches == (is_small && is_number) && (end == text.size() || !is_alphanumeric(text[end])))
+      return at;
+  }
+  return text.npos;
+}
+
+/// What looks different keeps its letters where the translation has the same word.
+std::vector<Change> changes_of(std::u32string_view old, const PageTexts::Text::Piece& piece,
+                               std::u32string_view translation) {
+  std::vector<Change> changes;
+  size_t start = piece.start, done = 0;
+  const auto add = [&](size_t end, size_t until) {
+    if (start < end || done < until)
+      changes.push_back(
+          {start, end, std::u32string(translation.substr(done, until - done)), piece.usual});
+  };
+  for (const auto& [first, end, is_small] : piece.special) {
+    const size_t at = find_word(translation, old.substr(first, end - first), is_small, done);
+    if (at == translation.npos) continue;
+    add(first, at);
+    start = end, done = at + end - first;
+  }
+  add(piece.end, translation.size());
+  return changes;
+}
+
+}  // namespace
+
 TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& translations) {
   TextEdit edit{.paragraph = text.number};
   for (size_t i = 0; i < text.pieces.size(); ++i)
     if (const auto& piece = text.pieces[i]; translations[i] != piece.content)
-      edit.changes.push_back({piece.start, piece.end, characters_of(translations[i]), piece.usual});
+      std::ranges::copy(
+          changes_of(characters_of(text.content), piece, characters_of(translations[i])),
+          std::back_inserter(edit.changes));
   // In tables, what is not translated must not change.
   const ShownFont* font = text.pieces.front().font;
   if (font && !tables_.contains(text.number) && poor_fonts_.contains(plain_name(*font)))
@@ -165,23 +234,71 @@ bool PageTexts::is_code(const Text::Piece& piece) const {
          page_->letters().look_of(*piece.font).generic == pdf::fonts::GenericClass::Monospace;
 }
 
+PageTexts::Look PageTexts::look_of(size_t glyph) const {
+  const ShownText& shown = model().page.shown[model().page.glyphs[glyph].shown];
+  return {shown.state.font.get(), std::lround(10 * shown.size), shown.fill};
+}
+
 /// One that looks like most others. The first may be bold, red or raised, and its font may lack
-/// letters.
+/// letters. Long names of a program count as one word.
 void PageTexts::find_usual_letter(const ParagraphText& text, Text::Piece& piece) const {
-  struct Look {
-    size_t count = 0, first = nothing;
+  struct Count {
+    size_t words = 0, letters = 0, first = nothing;
   };
-  std::map<std::tuple<const ShownFont*, long, std::string>, Look> looks;
-  size_t most = 0;
+  std::map<Look, Count> looks;
+  std::pair<size_t, size_t> most;
   for (size_t i = piece.start; i < piece.end; ++i) {
     const size_t glyph = text.sources[i].glyph;
     if (glyph == nothing) continue;
-    const ShownText& shown = model().page.shown[model().page.glyphs[glyph].shown];
-    const ShownFont* font = shown.state.font.get();
-    Look& look = looks[{font, std::lround(10 * shown.size), shown.fill}];
-    if (look.count++ == 0) look.first = i;
-    if (look.count > most) most = look.count, piece.usual = look.first, piece.font = font;
+    Count& count = looks[look_of(glyph)];
+    if (count.letters++ == 0) count.first = i;
+    count.words += i == piece.start || text.sources[i - 1].glyph == nothing;
+    if (const std::pair now(count.words, count.letters); now > most) {
+      most = now, piece.usual = count.first;
+      piece.font = model().page.shown[model().page.glyphs[glyph].shown].state.font.get();
+    }
   }
+}
+
+void PageTexts::find_special_words(const ParagraphText& text, Text::Piece& piece) const {
+  if (piece.usual == nothing) return;
+  const Look usual = look_of(text.sources[piece.usual].glyph);
+  for (size_t start = piece.start, end; start < piece.end; start = end) {
+    end = start + 1;
+    if (text.sources[start].glyph == nothing) continue;
+    const Look look = look_of(text.sources[start].glyph);
+    while (end < piece.end && text.sources[end].glyph != nothing &&
+           look_of(text.sources[end].glyph) == look)
+      ++end;
+    constexpr double small = 0.9;
+    const double size = static_cast<double>(std::get<long>(look)) / std::get<long>(usual);
+    if (look != usual) piece.special.push_back({start, end, size < small});
+  }
+}
+
+std::vector<std::pair<size_t, size_t>> PageTexts::parts_by_look(const ParagraphText& text,
+                                                                size_t start, size_t end) const {
+  constexpr std::u32string_view stops = U".:!?";
+  std::vector<std::pair<size_t, size_t>> parts;
+  const auto look_of_part = [&](size_t first, size_t last) {
+    Text::Piece piece{.start = first, .end = last, .content = {}};
+    find_usual_letter(text, piece);
+    return piece.usual == nothing ? Look() : look_of(text.sources[piece.usual].glyph);
+  };
+  for (size_t i = start; i < end; ++i) {
+    constexpr std::u32string_view blanks = U" \u200b";
+    const bool ends =
+        i + 1 == end || (stops.contains(text.text[i]) && blanks.contains(text.text[i + 1]));
+    if (!ends) continue;
+    const size_t first = parts.empty() ? start : parts.back().second;
+    // Only the first words are set apart, or the rest would fall into pieces.
+    if (parts.size() == 1 || i + 1 == end) {
+      parts.emplace_back(first, end);
+      break;
+    }
+    if (look_of_part(start, i + 1) != look_of_part(i + 1, end)) parts.emplace_back(start, i + 1);
+  }
+  return parts;
 }
 
 void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>& translations) {
@@ -192,7 +309,7 @@ void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>
     for (const Word& word : row.words)
       for (const Letter& letter : word.letters)
         if (letter.fresh && letter.fresh->font < fonts.size() &&
-            fonts[letter.fresh->font].is_substitute)
+            fonts[letter.fresh->font].is_substitute && is_letter(letter.fresh->character))
           poor_fonts_.insert(plain_name(*model().page.shown[letter.fresh->shown].state.font));
 }
 

@@ -18,8 +18,14 @@ class PageTexts {
     struct Piece {
       size_t start = 0, end = 0;  ///< in characters
       std::string content;
-      size_t usual = text_edit::nothing;  ///< a letter that looks like most of them
+      size_t usual = text_edit::nothing;  ///< a letter that looks like most words
       const text_edit::ShownFont* font = nullptr;
+      /// Words that look different: names in a program, links, raised figures.
+      struct Special {
+        size_t start = 0, end = 0;  ///< in characters
+        bool is_small = false;
+      };
+      std::vector<Special> special = {};
     };
     std::vector<Piece> pieces;  ///< those with words; cells of a table stand for themselves
   };
@@ -62,7 +68,13 @@ class PageTexts {
       size_t number, const text_edit::ParagraphText& read,
       const std::vector<std::pair<size_t, size_t>>& cells) const;
   bool is_code(const Text::Piece& piece) const;
+  using Look = std::tuple<const text_edit::ShownFont*, long, std::string>;
+  Look look_of(size_t glyph) const;
+  /// A bold name and what is said about it: "Note: Look here."
+  std::vector<std::pair<size_t, size_t>> parts_by_look(const text_edit::ParagraphText& text,
+                                                       size_t start, size_t end) const;
   void find_usual_letter(const text_edit::ParagraphText& text, Text::Piece& piece) const;
+  void find_special_words(const text_edit::ParagraphText& text, Text::Piece& piece) const;
   TextEdit edit_for(const Text& text, const std::vector<std::string>& translations);
   void stay_in_column(TextEdit& edit) const;
   Column free_column(size_t number, double beyond_margin = 0) const;

@@ -6,6 +6,7 @@
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/text_edit/backdrop.h"
 #include "pdf_engine/text_edit/edits.h"
+#include "pdf_engine/text_edit/paragraph_text.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -24,7 +25,8 @@ std::string page(std::string_view content, int rotate = 0) {
       {"<< /Type /Catalog /Pages 2 0 R >>",
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-                   "/K 15 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 >> >> >> >>",
+                   "/K 15 0 R /Y 16 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 "
+                   ">> >> >> >>",
                    rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
@@ -51,7 +53,9 @@ std::string page(std::string_view content, int rotate = 0) {
        stream("%!"),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Capitals /Encoding << /Differences [97 /a.sc "
        "/b.sc] >> /FontDescriptor << /Type /FontDescriptor /FontName /Capitals /Flags 4 /FontFile "
-       "14 0 R >> >>"});
+       "14 0 R >> >>",
+       // Says Latin letters where it has Greek ones.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /OpenSymbol /Encoding /WinAnsiEncoding >>"});
 }
 
 class EditPage : public ::testing::Test {
@@ -305,6 +309,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "a year"},
       {"a word in a frame", "45 301 30 14 re S BT /F 10 Tf 20 305 Td [(9999) -450 (a year)] TJ ET",
        "9999 a year"},
+      {"cells at the right edge of their columns, one of which goes on below",
+       "BT /F 10 Tf 70.11 300 Td (Array) Tj 39.26 0 Td (All of the modes that are availa-) Tj "
+       "70.02 -12 Td (ble in the house) Tj -109.28 -38 Td (Array) Tj 117.07 0 Td (Another mode) Tj "
+       "-117.07 -50 Td (Array) Tj 134.87 0 Td (The mode) Tj ET",
+       "All of the modes that are available in the house"},
       {"numbers side by side", "BT /F 10 Tf 20 300 Td (0.710) Tj 36 0 Td (25.285) Tj ET", "0.710"},
       {"an entry of an index",
        "BT /F 10 Tf 12 TL 20 300 Td (Representatives of all classes of graphs, 44) Tj T* "
@@ -333,9 +342,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(from the old garden wall.) Tj T* (Nobody has seen you since, except) Tj T* (for those who "
        "never talk.) Tj 1 0 0 1 20 300 Tm (ab) Tj 1 0 0 1 20 276 Tm (cd) Tj "
        "1 0 0 1 20 252 Tm (ef) Tj ET",
-       "I saw you starting for another wonderful long way, and all of us\nYou were not alone on "
-       "it, as I saw from the old garden "
-       "wall.\nNobody has seen you since, except for those who never talk."},
+       "You were not alone on it, as I saw from the old garden wall."},
       {"diamonds in front of items",
        "BT /C 10 Tf 20 300 Td <2666> Tj /F 10 Tf 14 0 Td (The network, and all that is in it) Tj "
        "/C 10 Tf -14 -12 Td <2666> Tj /F 10 Tf 14 0 Td (the clocks, and all that they strike) Tj "
@@ -503,10 +510,40 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "dogs) Tj T* (The god saw all of the cats) Tj T* (The act saw all of the dogs) Tj 165 0 Td "
        "(It was taken from the house) Tj ET",
        "It was taken from the house"},
+      {"ragged lines that end where all of them look best",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the clocks were) Tj T* "
+       "(striking thirteen, for all of the people who were in) Tj T* (it and for others that had "
+       "come from farther than) Tj T* (he had been in the whole of his life, which led) Tj T* "
+       "(away from here and from all that he had known in) Tj T* (those years.) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen, for all of the "
+       "people who were in it and for others that had come from farther than he had been in the "
+       "whole of his life, which led away from here and from all that he had known in those "
+       "years."},
       {"a sign that ends a line, and was written",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
        "It was a bright cold day in April, and the clocks"},
+      {"times in cells that are nearly full",
+       "BT /F 10 Tf 20 300 Td (The house is open) Tj 0 -12 Td (11:00) Tj 28.5 0 Td (12:00) Tj ET",
+       "11:00"},
+      {"a cell that cuts its text off, and the next one",
+       "q 18 280 60 40 re W n BT /F 10 Tf 20 300 Td (All the garden) Tj ET Q "
+       "q 78 280 60 40 re W n BT /F 10 Tf 80 300 Td (houses) Tj ET Q",
+       "All the garden"},
+      {"cells with frames that nobody sees",
+       "q 18 280 53.4 40 re W n BT /F 10 Tf 20 300 Td (The garden) Tj ET Q "
+       "q 71.4 280 60 40 re W n BT /F 10 Tf 73.5 300 Td (houses) Tj ET Q",
+       "The garden"},
+      {"two rows of a table, whose labels look the same",
+       "BT /M 8 Tf 1 0 0 1 20 300 Tm (.old) Tj 1 0 0 1 60 300 Tm (All of the gardens, and the old "
+       "houses \\(8\\)) Tj 1 0 0 1 20 291 Tm (.houses) Tj 1 0 0 1 60 291 Tm (Houses only, all of "
+       "these \\(16\\)) Tj 1 0 0 1 20 282 Tm (.new) Tj 1 0 0 1 60 282 Tm (Others) Tj ET",
+       "Houses only, all of these (16)"},
+      {"two blanks behind a sentence of a full line",
+       "BT /F 10 Tf 12 TL 5 Tw 20 300 Td (registers of those houses.  In such a day, the) Tj T* "
+       "(registers of those houses:  In such a day, all) Tj ET",
+       "registers of those houses. In such a day, the\nregisters of those houses: In such a day, "
+       "all"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -600,6 +637,18 @@ TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
     EXPECT_EQ(row.drawn.front().look.generic, GenericClass::Monospace) << after;
     EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Monospace) << after;
   }
+}
+
+TEST_F(EditPage, NewWordsAreReadableWhateverTheFontSays) {
+  open("BT /Y 10 Tf 20 300 Td (X) Tj ET");
+  EXPECT_FALSE(need(texts->set({.new_text = "no"})).rows.at(0).drawn[0].font);
+}
+
+TEST_F(EditPage, WordsBetweenEastAsianLettersLeaveThemAlone) {
+  open("BT /C 10 Tf 20 300 Td <4ee53002> Tj ET");
+  const auto row = need(texts->set({.new_text = "以 – hope。"})).rows.at(0);
+  EXPECT_TRUE(row.drawn.front().font);
+  EXPECT_TRUE(row.drawn.back().font);
 }
 
 TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
@@ -894,6 +943,19 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   EXPECT_EQ(scaled.back().text, U"S");
   EXPECT_FLOAT_EQ(scaled.back().size, 8);
 
+  // However far that is, the letters of a title are words.
+  for (const std::string_view title : {"4 Tc (OLD TREES) Tj",
+                                       "[(O)-400(L)-400(D)-400( )-400(T)"
+                                       "-400(R)-400(E)-400(E)-400(S)] TJ"}) {
+    open(fmt::format("BT /F 10 Tf 20 300 Td {} ET", title));
+    ASSERT_EQ(texts->texts()[0].text, "OLD TREES");
+    const auto spread = need(texts->set({.new_text = "OLDER TREES"})).rows.at(0);
+    EXPECT_NEAR(spread.letters[4].x - spread.letters[3].right, 4, 0.1);
+  }
+  // But these have no other gap between them.
+  open("BT /F 10 Tf 20 300 Td [(a)-400(b)-400(c)-400(d)] TJ ET");
+  EXPECT_EQ(texts->texts()[0].text, "a b c d");
+
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
   const auto word = need(texts->set({.new_text = "To cases houses"})).rows.at(0);
@@ -920,6 +982,7 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
        Alignment::Center},
       {"in a circle", "10 303 m 10 331 52.2 331 52.2 303 c 52.2 275 10 275 10 303 c S",
        Alignment::Center},
+      {"at the end of its cell", "2 290 42 25 re S", Alignment::Right},
   };
   for (const auto& it : cases) {
     open("BT /F 10 Tf 20 300 Td (9999) Tj ET " + std::string(it.drawing));
@@ -1247,7 +1310,9 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "1. It was bright, and the clocks were all striking thirteen there",
        "1. It was bright, and all of the other clocks were all striking thirteen there at once",
        "20 1. 31 It 39 was 60 bright, 91 and 110 all 123 of 134 the"},
-      {"single letters stand closer than cells", "BT /F 10 Tf 3 Tc 20 300 Td (v12.0 x v12.0) Tj ET",
+      {"single letters stand closer than cells",
+       "BT /F 10 Tf 20 300 Td "
+       "[(v)-300(1)-300(2)-300(.)-300(0)-878(x)-878(v)-300(1)-300(2)-300(.)-300(0)] TJ ET",
        "v 1 2 . 0 x v 1 2 . 0", "v 1 3 . 0 x v 1 2 . 0",
        "20 v 28 1 37 3 45 . 51 0 65 x 79 v 87 1 96 2 104 . 110 0"},
       {"the middle of a circle stays its middle",
@@ -1462,6 +1527,9 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "70 303 m 70 340 130 340 130 303 c 130 266 70 266 70 303 c S "
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 0 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"two lines that are nearly as long as each other",
+       "BT /F 10 Tf 117.48 300 Td (It is a house of) Tj 0.83 -12 Td (a house for us) Tj ET",
+       "It is a house of a house for us", Alignment::Center},
       {"names below the marks of an axis",
        "100 310 m 100 316 l 200 310 m 200 316 l S BT /F 10 Tf 88.88 300 Td (hope) Tj "
        "101.4 0 Td (map) Tj -101.4 -200 Td (hope and more of it) Tj ET",
@@ -1472,6 +1540,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "map", Alignment::Center},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
+      {"the key of a line in a chart",
+       "60 250 m 60 340 l 189.5 250 m 189.5 340 l S 3 w 80 303 m 100 303 l S "
+       "BT /F 10 Tf 104 300 Td (Gardens) Tj ET",
+       "Gardens", Alignment::Left},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -1519,6 +1591,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
 
   // A little below all of a heading: it stays as long as that.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 294 m 64.5 294 l S");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
+
+  // As thick as large letters need it.
+  open("BT /F 24 Tf 20 300 Td (Look here) Tj ET 20 294 106.7 2.6 re f");
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
@@ -1726,6 +1804,25 @@ TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
   EXPECT_NE(drawn[0].shape->steps, drawn[1].shape->steps);
 }
 
+/// It leaves out the fractions of a thousandth that letters are wide.
+TEST_F(EditPage, ShowsLettersWhereThePageRendererPutsThem) {
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
+               ">>",
+               stream("BT /F 100 Tf 20 300 Td (aaa) Tj ET"),
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 /Widths [500.9] "
+               ">>"}))
+          .wait());
+  read();
+  const auto row = need(texts->set({.new_text = "aaaa"})).rows.at(0);
+  EXPECT_NEAR(row.letters.at(3).x, 170.27, 0.01);
+  EXPECT_NEAR(row.drawn.at(3).matrix[4], 170, 0.01);
+}
+
 TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
   document = need(engine.open_bytes(pages_with_subsets("abc", "xyz")).wait());
   read();
@@ -1771,6 +1868,20 @@ TEST_F(EditPage, TheBackdropLacksOneCellOfARowThatIsDrawnAtOnce) {
   EXPECT_TRUE(std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; }));
 }
 
+TEST_F(EditPage, TheBackdropKeepsCellsThatAreDrawnWithThisText) {
+  open("BT /F 10 Tf 20 300 Td [(one) -6000 (two)] TJ ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  const Rect area{0, 80, 300, 40};
+  const auto ink = [&](std::vector<Rect> kept) {
+    const BackdropRequest request{
+        .page = key(), .area = area, .hidden = {texts->texts()[0].box}, .kept = std::move(kept)};
+    const auto shown = need(backdrop(engine, document.document, request).wait()).picture;
+    return std::ranges::count_if(shown.pixels, [](uint8_t it) { return it < 0x80; });
+  };
+  EXPECT_EQ(ink({}), 0);
+  EXPECT_GT(ink(texts->others_drawn_with(0)), 0);
+}
+
 TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
   open("BT /F 10 Tf 20 300 Td (It was a bright cold day) Tj 30 -3 Td (others) Tj ET");
   ASSERT_EQ(texts->texts().size(), 2u);
@@ -1783,6 +1894,9 @@ TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
   };
   EXPECT_TRUE(is_empty({}));
   EXPECT_FALSE(is_empty(texts->beginnings_of_others(0)));
+
+  open("BT /F 10 Tf 20 300 Td ( ) Tj 0.05 0 Td (It was a bright cold day) Tj ET");
+  EXPECT_TRUE(is_empty(texts->beginnings_of_others(0))) << "the blank is no other text";
 }
 
 TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
@@ -1864,6 +1978,14 @@ TEST_F(EditPage, MovedPicturesStayCropped) {
     EXPECT_LT(picture.setting, texts->model().page.settings.size()) << "as transparent as before";
     EXPECT_EQ(texts->model().page.clips[picture.inside].is_box, frame[0] == '3');
   }
+}
+
+TEST(ParagraphText, KoreanWordsGoOnInTheNextLine) {
+  std::vector<Line> lines(3);
+  lines[0].text = U"한글폰트", lines[1].text = U"가 글자를", lines[2].text = U"찾아";
+  for (Line& line : lines) line.sources.resize(line.text.size());
+  const Paragraph paragraph{.lines = {0, 1, 2}, .ends_early = {false, false, true}};
+  EXPECT_EQ(ParagraphText::read(lines, paragraph).text, U"한글폰트가 글자를 찾아");
 }
 
 }  // namespace
