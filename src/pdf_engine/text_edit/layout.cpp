@@ -216,6 +216,16 @@ class Flow {
           row.base < old_bases_[row.index] - slack * setting_.size &&
           room_.is_preceded(old_bases_[row.index], row.words.front().left))
         return true;
+      if (row.changed && row.index != nothing) {
+        double left = INFINITY, right = -INFINITY;  // of what has moved, where it was
+        for (const Word& word : row.words)
+          for (const Letter& letter : word.letters)
+            if (letter.glyph != nothing)
+              if (const double was = room_.left_of(letter.glyph);
+                  std::abs(word.left + letter.x - was) > slack * setting_.size)
+                left = std::min(left, was), right = std::max(right, was + letter.width);
+        if (room_.parts_formula(left, right, old_bases_[row.index])) return true;
+      }
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const auto letter = std::ranges::find_if(
                    word.letters, [](const Letter& it) { return it.glyph != nothing; });

@@ -90,6 +90,7 @@ class LetterCase {
   const std::string& name_of(const ShownFont& font);
   /// In a built-in font, or whatever else has it.
   bool says_other_letters(const ShownFont& font);
+  double scale_of_pictures(const ShownText& shown, size_t added);
   double scale_of_typewriter(const pdf::fonts::ShownFont& font);
   double scale_of_squares(size_t shown);
   /// Fonts that stand in for one of the page, judged by its letters, if possible; the last is

@@ -620,6 +620,12 @@ size_t RowBuilder::letter_before(size_t character) const {
   for (size_t i = character + 1; i-- > 0 && text_.sources[i].glyph != nothing;)
     if (u_isalnum(static_cast<UChar32>(text_.text[i])))
       return differ_in_colour(character, i) || is_raised(i, character) ? character : i;
+  // In formulas, signs have fonts of their own.
+  if (!has_letters(page_.shown[page_.glyphs[text_.sources[character].glyph].shown]))
+    for (size_t i = character; i-- > 0 && text_.sources[i].line == text_.sources[character].line;)
+      if (text_.sources[i].glyph != nothing && u_isalpha(static_cast<UChar32>(text_.text[i])) &&
+          look_of(i) != look_of(character) && !is_raised(i, character) && !is_raised(character, i))
+        return i;
   return character;
 }
 

@@ -139,9 +139,8 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
       (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5)) ||
       (own_same + 1 == count && is_stretched(paragraph) &&
        (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) > 0 ||
-        is_stretched(paragraph, has_exact_gaps(paragraph)               ? 0.012
-                                : has_usual_gap(paragraph.lines.back()) ? 0.04
-                                                                        : 0.08))) ||
+        is_stretched(paragraph, has_usual_gap(paragraph.lines.back()) ? 0.04 : 0.08))) ||
+      (count == 2 && has_exact_gaps(paragraph) && is_stretched(paragraph, 0.004)) ||
       ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) ||
       (count == 2 && others_end_at(own_edge, paragraph, 0.004) > 1);
   const bool is_sure = is_shared && !runs_over(paragraph, own_edge);
