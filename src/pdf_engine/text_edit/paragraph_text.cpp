@@ -981,13 +981,20 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
 }
 
 /// Words among dots that lead over to a page number take the place of some.
-void RowBuilder::part_from_leaders(Row& row) {
+void RowBuilder::part_from_leaders(Row& row) const {
   for (size_t i = 1; i < row.words.size(); ++i) {
     Word& word = row.words[i];
     if (word.is_new && word.text.find_first_not_of(leader_signs) != word.text.npos)
       word.leader = false;
     word.tab |= word.leader != row.words[i - 1].leader;
   }
+  // A new title in the place of them all, with the number, begins where the old one did.
+  constexpr long fewest = 3;
+  const auto is_dot = [](char32_t c) { return leader_signs.contains(c); };
+  if (row.ends_cell && row.index != nothing && row.words.back().is_new &&
+      std::ranges::none_of(row.words, &Word::leader) &&
+      std::ranges::count_if(lines_[paragraph_.lines[row.index]].text, is_dot) > fewest)
+    row.ends_cell = false;
 }
 
 /// New text stands where the old did, or where the word stood in front of which it comes in.

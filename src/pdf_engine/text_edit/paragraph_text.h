@@ -81,7 +81,7 @@ class RowBuilder {
   bool is_link(size_t character) const;
   std::optional<size_t> word_before(const Change& change) const;
   void take_place(const Change& change);
-  static void part_from_leaders(Row& row);
+  void part_from_leaders(Row& row) const;
   bool replaces_first_word(const Change& change) const;
   void begin_row(const Change& change, size_t start);
   void add_row();

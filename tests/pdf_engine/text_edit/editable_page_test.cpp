@@ -545,6 +545,12 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "houses \\(8\\)) Tj 1 0 0 1 20 291 Tm (.houses) Tj 1 0 0 1 60 291 Tm (Houses only, all of "
        "these \\(16\\)) Tj 1 0 0 1 20 282 Tm (.new) Tj 1 0 0 1 60 282 Tm (Others) Tj ET",
        "Houses only, all of these (16)"},
+      {"half of a word that stands before another hyphen, too",
+       "BT /F 10 Tf 12 TL 4.209 Tw 20 300 Td (All that is involved in excitation-) Tj T* 6.902 Tw "
+       "(contraction, and excitation-things) Tj T* 1.1 Tw (are all of them in it, and others too) "
+       "Tj T* 0 Tw (as well.) Tj ET",
+       "All that is involved in excitation-contraction, and excitation-things are all of them in "
+       "it, and others too as well."},
       {"two blanks behind a sentence of a full line",
        "BT /F 10 Tf 12 TL 5 Tw 20 300 Td (registers of those houses.  In such a day, the) Tj T* "
        "(registers of those houses:  In such a day, all) Tj ET",
@@ -603,6 +609,12 @@ TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   EXPECT_EQ(row.drawn[6].text, U"n");
   EXPECT_EQ(row.drawn[6].colour, row.drawn[0].colour);
   EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
+}
+
+TEST_F(EditPage, ANewTitleInTheContentsBeginsWhereTheOldOneDid) {
+  open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
+  const auto row = need(texts->set({.new_text = "7. Gardens"})).rows.at(0);
+  EXPECT_LT(row.letters.back().right, 80);
 }
 
 TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
@@ -1328,6 +1340,12 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "1. It was bright, and the clocks were all striking thirteen there",
        "1. It was bright, and all of the other clocks were all striking thirteen there at once",
        "20 1. 31 It 39 was 60 bright, 91 and 110 all 123 of 134 the"},
+      {"a title above a column that it does not stand in",
+       "BT /F 20 Tf 20 340 Td (Houses and Gardens) Tj /F 7 Tf 12 TL 0 -50 Td (all of the houses "
+       "and the gardens, too) Tj T* (and all of the gardens the houses, too) Tj T* (the gardens "
+       "and "
+       "all of the houses, too) Tj T* (the houses and all of the gardens, too) Tj ET",
+       "Houses and Gardens", "Houses and my Gardens", "20 Houses 93 and 132 my 165 Gardens"},
       {"single letters stand closer than cells",
        "BT /F 10 Tf 20 300 Td "
        "[(v)-300(1)-300(2)-300(.)-300(0)-878(x)-878(v)-300(1)-300(2)-300(.)-300(0)] TJ ET",
