@@ -481,7 +481,7 @@ class Finder {
                             const Piece& piece) {
     constexpr double lowest = 0.2, exact = 0.2;
     return std::ranges::any_of(direction.rules, [&](const pdf::Rect& rule) {
-      return rule.top < last.base && rule.bottom > last.base - lowest * last.size &&
+      return rule.top < last.base && rule.top > last.base - lowest * last.size &&
              std::abs(rule.left - first.left) < exact * last.size &&
              std::abs(rule.right - piece.right) < exact * last.size;
     });

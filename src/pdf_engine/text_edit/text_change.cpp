@@ -612,12 +612,11 @@ void join_underlines(std::vector<SetText::Moved>& attached, const PageModel& mod
   }
 }
 
-/// Two or three lines hardly tell where their column ends, but a frame does: all words that went on
-/// below would have come too close to it.
-double right_in_frame(const PageModel& model, const Paragraph& paragraph, const Room& room,
-                      double blank) {
-  const double margin = room.margin_in_frame(model.lines()[paragraph.lines[0]].left);
-  if (margin == INFINITY) return paragraph.right;
+/// Two or three lines hardly tell where their column ends, but a frame or the page's margin does:
+/// all words that went on below would have come too close to it.
+double right_in_column(const PageModel& model, const Paragraph& paragraph, const Room& room,
+                       double blank) {
+  const double margin = room.usual_margin(model.lines()[paragraph.lines[0]].left);
   for (size_t i = 1; i < paragraph.lines.size(); ++i) {
     const Line &above = model.lines()[paragraph.lines[i - 1]],
                &line = model.lines()[paragraph.lines[i]];
@@ -728,7 +727,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   const Room room(model.page, model.lines(), paragraph, own_rules);
   if (setting.lines > 1 && setting.wraps && !setting.has_edge && !setting.anew &&
       setting.alignment == Alignment::Left)
-    setting.right = right_in_frame(model, paragraph, room, setting.blank);
+    setting.right = right_in_column(model, paragraph, room, setting.blank);
   const auto takes_place_of_sign = [&](const Letter& letter) {
     return letter.fresh && is_word_character(letter.fresh->character) &&
            room.is_large_sign(letter.anchor);

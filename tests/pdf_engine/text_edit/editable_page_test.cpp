@@ -551,6 +551,14 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Tj T* 0 Tw (as well.) Tj ET",
        "All that is involved in excitation-contraction, and excitation-things are all of them in "
        "it, and others too as well."},
+      {"a paragraph with an indent of its own behind the last item",
+       "BT /F 10 Tf 12 TL 30 300 Td (1. All of the houses) Tj T* (2. All of the gardens) Tj -2 -12 "
+       "Td (It was a bright cold day in April, and the clocks) Tj -8 -12 Td (were striking "
+       "thirteen for all of the people) Tj ET",
+       "2. All of the gardens"},
+      {"a title with a tab in it, and one line below both words",
+       "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
+       "Houses Gardens"},
       {"two blanks behind a sentence of a full line",
        "BT /F 10 Tf 12 TL 5 Tw 20 300 Td (registers of those houses.  In such a day, the) Tj T* "
        "(registers of those houses:  In such a day, all) Tj ET",
@@ -1334,6 +1342,10 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "q /P gs 60 280 m 40 300 40 306 60 330 c 90 330 90 280 60 280 c f Q BT /F 10 Tf 20 300 Td "
        "(one) Tj ET",
        "one", "one and more", "20 one 39 and 59 more"},
+      {"two lines that may have ended at the margin of the page",
+       "BT /F 20 Tf 20 300 Td (All of these houses) Tj 0 -24 Td (surroundings) Tj ET",
+       "All of these houses surroundings", "All of these old houses surroundings",
+       "20 All 48 of 70 these 125 old 157 houses"},
       {"numbers part paragraphs",
        "BT /F 10 Tf 12 TL 20 300 Td (1. It was bright, and the clocks) Tj T* (were all striking "
        "thirteen there) Tj 0 -24 Td (2. It was cold, and the clocks) Tj ET",
