@@ -150,7 +150,8 @@ Task<void> FindBar::tell_of_scans() {
   const auto scans = co_await document->engine().scanned_pages(document->engine_id());
   if (!scans) co_return;
   knows_scans_ = true;
-  if (scans->empty()) co_return;
+  // The cover of a book and pictures as large as their page are none.
+  if (scans->empty() || scans->size() * 5 < document->page_count()) co_return;
   const WindowHandle shown_in(window().id());
   auto recognise = [shown_in] {
     shown_in.update([](Window& it) { it.dispatch(::pdf::RecogniseText{}); });
