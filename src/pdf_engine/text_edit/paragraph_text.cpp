@@ -620,6 +620,12 @@ size_t RowBuilder::letter_before(size_t character) const {
   for (size_t i = character + 1; i-- > 0 && text_.sources[i].glyph != nothing;)
     if (u_isalnum(static_cast<UChar32>(text_.text[i])))
       return differ_in_colour(character, i) || is_raised(i, character) ? character : i;
+  // In formulas, signs have fonts of their own.
+  if (!has_letters(page_.shown[page_.glyphs[text_.sources[character].glyph].shown]))
+    for (size_t i = character; i-- > 0 && text_.sources[i].line == text_.sources[character].line;)
+      if (text_.sources[i].glyph != nothing && u_isalpha(static_cast<UChar32>(text_.text[i])) &&
+          look_of(i) != look_of(character) && !is_raised(i, character) && !is_raised(character, i))
+        return i;
   return character;
 }
 
@@ -888,14 +894,17 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     auto add_until = [&](size_t end) {
       while (next < end) {
         size_t glyph = text_.sources[next].glyph, start = next++;
-        if (glyph == nothing) continue;
+        // Pictures may have names, but no letters.
+        constexpr size_t longest_ligature = 4;
+        if (glyph == nothing || page_.glyphs[glyph].text.size() > longest_ligature) continue;
         while (next < end && text_.sources[next].glyph != nothing &&
                page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown)
           ++next;
         Change& same = all.emplace_back(
             Change{.start = start, .end = next, .text = text_.text.substr(start, next - start)});
         // Bullets come from fonts of signs.
-        same.keeps_font = !letters_.word(same.text, page_.glyphs[glyph].shown, style_);
+        same.keeps_font = (same.text.size() == 1 && is_bullet(same.text[0])) ||
+                          !letters_.word(same.text, page_.glyphs[glyph].shown, style_);
       }
     };
     for (Change& change : changes) {
@@ -941,6 +950,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
 
     Style style = style_;
     if (change.keeps_font) style = {.scale = style_.scale, .colour = style_.colour};
+    style.is_whole = change.is_whole;
     const std::u32string& text = change.text;
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {
@@ -971,13 +981,20 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
 }
 
 /// Words among dots that lead over to a page number take the place of some.
-void RowBuilder::part_from_leaders(Row& row) {
+void RowBuilder::part_from_leaders(Row& row) const {
   for (size_t i = 1; i < row.words.size(); ++i) {
     Word& word = row.words[i];
     if (word.is_new && word.text.find_first_not_of(leader_signs) != word.text.npos)
       word.leader = false;
     word.tab |= word.leader != row.words[i - 1].leader;
   }
+  // A new title in the place of them all, with the number, begins where the old one did.
+  constexpr long fewest = 3;
+  const auto is_dot = [](char32_t c) { return leader_signs.contains(c); };
+  if (row.ends_cell && row.index != nothing && row.words.back().is_new &&
+      std::ranges::none_of(row.words, &Word::leader) &&
+      std::ranges::count_if(lines_[paragraph_.lines[row.index]].text, is_dot) > fewest)
+    row.ends_cell = false;
 }
 
 /// New text stands where the old did, or where the word stood in front of which it comes in.

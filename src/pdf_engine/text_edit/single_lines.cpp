@@ -57,9 +57,15 @@ bool ParagraphFinder::is_middle_of_page(const Line& line) const {
          });
 }
 
-/// Where a long line above or below it does.
+/// Where a long line above or below it does, or another text of the header and the footer.
 bool ParagraphFinder::begins_at_rule(const Line& line) const {
   constexpr double farthest = 6, exact = 0.03, shortest = 10;
+  if (std::ranges::any_of(lines_, [&](const Line& other) {
+        return &other != &line && same_frame(line, other) && other.size == line.size &&
+               std::abs(other.left - line.left) < exact * line.size &&
+               std::abs(other.right - line.right) > line.size;
+      }))
+    return true;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
@@ -485,7 +491,10 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
     const pdf::Rect rule = content::bounds(turn, obstacle.box);
     const double distance = std::abs((rule.bottom + rule.top) / 2 - line.base);
-    if (rule.width() < shortest * line.size || rule.height() > rule.width() ||
+    // Some of its words are underlined.
+    const bool is_own =
+        rule.left > line.left + exact * line.size && rule.right < line.right + exact * line.size;
+    if (rule.width() < shortest * line.size || rule.height() > rule.width() || is_own ||
         rule.right < line.left || rule.left > line.right || distance >= nearest)
       continue;
     nearest = distance;
