@@ -14,6 +14,8 @@ struct Style {
   std::string family = {};  ///< one of the page's own, by its family_key
   double scale = 1;         ///< of the size
   std::string colour = {};  ///< an operator: "1 0 0 rg"
+  /// No letters of the page's own font, which lacks some of the text: the nearest one has all.
+  bool is_whole = false;
 
   bool changes_font() const { return bold || italic || generic || !family.empty(); }
   bool changes_widths() const { return changes_font() || scale != 1; }
@@ -88,6 +90,7 @@ class LetterCase {
   const std::string& name_of(const ShownFont& font);
   /// In a built-in font, or whatever else has it.
   bool says_other_letters(const ShownFont& font);
+  double scale_of_pictures(const ShownText& shown, size_t added);
   double scale_of_typewriter(const pdf::fonts::ShownFont& font);
   double scale_of_squares(size_t shown);
   /// Fonts that stand in for one of the page, judged by its letters, if possible; the last is
