@@ -1607,6 +1607,12 @@ TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
   const auto drawn = need(texts->set({.new_text = "abcd"})).rows.at(0).drawn;
   EXPECT_EQ(drawn.at(1).colour, (Colour{255, 0, 0}));
   EXPECT_EQ(drawn.at(2).colour, Colour());
+
+  open("BT /F 12 Tf 20 300 Td (C) Tj /F 9 Tf (OMMON) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "COMMON", {.new_text = "COMMON", .italic = true}}), "");
+  const auto capitals = need(texts->set({.new_text = "COMMON"})).rows.at(0).drawn;
+  EXPECT_FLOAT_EQ(capitals.at(0).size, 12);
+  EXPECT_FLOAT_EQ(capitals.at(1).size, 9) << "small capitals stay small";
 }
 
 TEST_F(EditPage, SetsATextInAnotherLook) {
