@@ -331,7 +331,7 @@ class Finder {
         const Piece& body = before.size > last.size && is_figure ? before : last;
         if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size)) continue;
         if (i == row.back() && is_page_number(direction, line, piece)) continue;
-        if (stand_in_two_columns(direction, last, piece)) continue;
+        if (stand_in_two_columns(direction, pieces[line.front()].left, last, piece)) continue;
         if (!is_stretched(direction, row, last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
           if (is_behind_number
@@ -526,11 +526,13 @@ class Finder {
   }
 
   /// Their lines are stretched, so that the strip between them is no wider than the gaps in these.
-  bool stand_in_two_columns(const Direction& direction, const Piece& last,
+  /// `start`: where the line begins that `last` ends.
+  bool stand_in_two_columns(const Direction& direction, double start, const Piece& last,
                             const Piece& piece) const {
-    constexpr double narrowest = 0.45;
+    constexpr double narrowest = 0.45, shortest = 10;
     constexpr int many = 4;
-    return piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
+    return last.right - start > shortest * last.size &&
+           piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
            !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
   }
 

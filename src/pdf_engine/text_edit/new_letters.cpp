@@ -279,8 +279,35 @@ std::optional<NewLetter> LetterCase::from_added(size_t font, char32_t character,
   auto plain = from_added(font, character);
   if (!plain) return std::nullopt;
   NewLetter letter{.character = character, .bytes = std::move(plain->bytes), .font = font};
-  measure(letter, plain->width, shown, style);
+  Style fitting = style;
+  fitting.scale *= scale_beside_pictures(font, shown);
+  measure(letter, plain->width, shown, fitting);
   return letter;
+}
+
+/// Letters that are pictures have no size, only widths: those of another font are to agree.
+double LetterCase::scale_beside_pictures(size_t font, size_t shown) {
+  const ShownText& text = page_.shown[shown];
+  if (text.state.font->kind() != ShownFont::Kind::Type3) return 1;
+  const auto [entry, is_new] =
+      picture_scales_.try_emplace({font, text.state.font.get(), std::lround(100 * text.size)}, 1);
+  if (!is_new) return entry->second;
+  constexpr size_t fewest = 4;
+  constexpr double smallest = 0.7, largest = 1.4;
+  std::map<char32_t, double> widths;
+  for (const Glyph& glyph : page_.glyphs) {
+    const ShownText& other = page_.shown[glyph.shown];
+    if (other.state.font == text.state.font && std::abs(other.size - text.size) < 0.01 &&
+        glyph.text.size() == 1 && u_isalpha(static_cast<UChar32>(glyph.text[0])) &&
+        fonts_[font].added->has(glyph.text[0]))
+      widths.emplace(glyph.text[0], glyph.width);
+  }
+  double sum = 0, own = 0;
+  for (const auto& [character, width] : widths)
+    sum += width, own += text.size * fonts_[font].added->char_width(character) / 1000;
+  if (widths.size() >= fewest && own > 0 && sum > smallest * own && sum < largest * own)
+    entry->second = sum / own;
+  return entry->second;
 }
 
 /// In fonts_, or SIZE_MAX.
