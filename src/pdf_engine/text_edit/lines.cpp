@@ -531,7 +531,7 @@ class Finder {
                             const Piece& piece) const {
     constexpr double narrowest = 0.45, shortest = 10;
     constexpr int many = 4;
-    return last.right - start > shortest * last.size &&
+    return last.right - start > shortest * last.size && !is_dot(last) && !is_number(piece) &&
            piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
            !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
   }
