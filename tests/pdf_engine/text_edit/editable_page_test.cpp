@@ -25,7 +25,8 @@ std::string page(std::string_view content, int rotate = 0) {
       {"<< /Type /Catalog /Pages 2 0 R >>",
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-                   "/K 15 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 >> >> >> >>",
+                   "/K 15 0 R /Y 16 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 "
+                   ">> >> >> >>",
                    rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
@@ -52,7 +53,9 @@ std::string page(std::string_view content, int rotate = 0) {
        stream("%!"),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Capitals /Encoding << /Differences [97 /a.sc "
        "/b.sc] >> /FontDescriptor << /Type /FontDescriptor /FontName /Capitals /Flags 4 /FontFile "
-       "14 0 R >> >>"});
+       "14 0 R >> >>",
+       // Says Latin letters where it has Greek ones.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /OpenSymbol /Encoding /WinAnsiEncoding >>"});
 }
 
 class EditPage : public ::testing::Test {
@@ -306,6 +309,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "a year"},
       {"a word in a frame", "45 301 30 14 re S BT /F 10 Tf 20 305 Td [(9999) -450 (a year)] TJ ET",
        "9999 a year"},
+      {"cells at the right edge of their columns, one of which goes on below",
+       "BT /F 10 Tf 70.11 300 Td (Array) Tj 39.26 0 Td (All of the modes that are availa-) Tj "
+       "70.02 -12 Td (ble in the house) Tj -109.28 -38 Td (Array) Tj 117.07 0 Td (Another mode) Tj "
+       "-117.07 -50 Td (Array) Tj 134.87 0 Td (The mode) Tj ET",
+       "All of the modes that are available in the house"},
       {"numbers side by side", "BT /F 10 Tf 20 300 Td (0.710) Tj 36 0 Td (25.285) Tj ET", "0.710"},
       {"an entry of an index",
        "BT /F 10 Tf 12 TL 20 300 Td (Representatives of all classes of graphs, 44) Tj T* "
@@ -334,9 +342,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(from the old garden wall.) Tj T* (Nobody has seen you since, except) Tj T* (for those who "
        "never talk.) Tj 1 0 0 1 20 300 Tm (ab) Tj 1 0 0 1 20 276 Tm (cd) Tj "
        "1 0 0 1 20 252 Tm (ef) Tj ET",
-       "I saw you starting for another wonderful long way, and all of us\nYou were not alone on "
-       "it, as I saw from the old garden "
-       "wall.\nNobody has seen you since, except for those who never talk."},
+       "You were not alone on it, as I saw from the old garden wall."},
       {"diamonds in front of items",
        "BT /C 10 Tf 20 300 Td <2666> Tj /F 10 Tf 14 0 Td (The network, and all that is in it) Tj "
        "/C 10 Tf -14 -12 Td <2666> Tj /F 10 Tf 14 0 Td (the clocks, and all that they strike) Tj "
@@ -504,10 +510,52 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "dogs) Tj T* (The god saw all of the cats) Tj T* (The act saw all of the dogs) Tj 165 0 Td "
        "(It was taken from the house) Tj ET",
        "It was taken from the house"},
+      {"the rest of a divided word, in the middle below lines of one length",
+       "BT /F 10 Tf 85.24 300 Td (It was a bright cold day in the) Tj -0.55 -12 Td (month of "
+       "April, and the clocks) Tj -0.55 -12 Td (were striking for the interpola-) Tj 57.80 -12 Td "
+       "(tion) Tj ET",
+       "It was a bright cold day in the month of April, and the clocks were striking for the "
+       "interpolation"},
+      {"ragged lines that end where all of them look best",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the clocks were) Tj T* "
+       "(striking thirteen, for all of the people who were in) Tj T* (it and for others that had "
+       "come from farther than) Tj T* (he had been in the whole of his life, which led) Tj T* "
+       "(away from here and from all that he had known in) Tj T* (those years.) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen, for all of the "
+       "people who were in it and for others that had come from farther than he had been in the "
+       "whole of his life, which led away from here and from all that he had known in those "
+       "years."},
       {"a sign that ends a line, and was written",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
        "It was a bright cold day in April, and the clocks"},
+      {"times in cells that are nearly full",
+       "BT /F 10 Tf 20 300 Td (The house is open) Tj 0 -12 Td (11:00) Tj 28.5 0 Td (12:00) Tj ET",
+       "11:00"},
+      {"a cell that cuts its text off, and the next one",
+       "q 18 280 60 40 re W n BT /F 10 Tf 20 300 Td (All the garden) Tj ET Q "
+       "q 78 280 60 40 re W n BT /F 10 Tf 80 300 Td (houses) Tj ET Q",
+       "All the garden"},
+      {"cells with frames that nobody sees",
+       "q 18 280 53.4 40 re W n BT /F 10 Tf 20 300 Td (The garden) Tj ET Q "
+       "q 71.4 280 60 40 re W n BT /F 10 Tf 73.5 300 Td (houses) Tj ET Q",
+       "The garden"},
+      {"two rows of a table, whose labels look the same",
+       "BT /M 8 Tf 1 0 0 1 20 300 Tm (.old) Tj 1 0 0 1 60 300 Tm (All of the gardens, and the old "
+       "houses \\(8\\)) Tj 1 0 0 1 20 291 Tm (.houses) Tj 1 0 0 1 60 291 Tm (Houses only, all of "
+       "these \\(16\\)) Tj 1 0 0 1 20 282 Tm (.new) Tj 1 0 0 1 60 282 Tm (Others) Tj ET",
+       "Houses only, all of these (16)"},
+      {"half of a word that stands before another hyphen, too",
+       "BT /F 10 Tf 12 TL 4.209 Tw 20 300 Td (All that is involved in excitation-) Tj T* 6.902 Tw "
+       "(contraction, and excitation-things) Tj T* 1.1 Tw (are all of them in it, and others too) "
+       "Tj T* 0 Tw (as well.) Tj ET",
+       "All that is involved in excitation-contraction, and excitation-things are all of them in "
+       "it, and others too as well."},
+      {"two blanks behind a sentence of a full line",
+       "BT /F 10 Tf 12 TL 5 Tw 20 300 Td (registers of those houses.  In such a day, the) Tj T* "
+       "(registers of those houses:  In such a day, all) Tj ET",
+       "registers of those houses. In such a day, the\nregisters of those houses: In such a day, "
+       "all"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -534,6 +582,18 @@ TEST_F(EditPage, TitlePagesEndAtTheRight) {
   EXPECT_TRUE(stands_at_right());
 }
 
+TEST_F(EditPage, LinesAtTheRightGoOnAsWideAsTheOthers) {
+  open(
+      "BT /F 10 Tf 150.49 300 Td (An open source font) Tj 48.38 -12 Td (by a man) Tj "
+      "-11.11 -12 Td (from a town) Tj ET");
+  const std::string text =
+      texts->texts()[0].text + " that nobody has seen since the old days, when it was";
+  EXPECT_THAT(rows({.new_text = text}),
+              ElementsAre("150 100 An open source font ", "199 112 by a man",
+                          "168 124 from a town that ", "164 136 nobody has seen ",
+                          "157 148 since the old days, ", "188 160 when it was"));
+}
+
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
   // Both have one middle.
   open(
@@ -549,6 +609,12 @@ TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   EXPECT_EQ(row.drawn[6].text, U"n");
   EXPECT_EQ(row.drawn[6].colour, row.drawn[0].colour);
   EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
+}
+
+TEST_F(EditPage, ANewTitleInTheContentsBeginsWhereTheOldOneDid) {
+  open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
+  const auto row = need(texts->set({.new_text = "7. Gardens"})).rows.at(0);
+  EXPECT_LT(row.letters.back().right, 80);
 }
 
 TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
@@ -601,6 +667,18 @@ TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
     EXPECT_EQ(row.drawn.front().look.generic, GenericClass::Monospace) << after;
     EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Monospace) << after;
   }
+}
+
+TEST_F(EditPage, NewWordsAreReadableWhateverTheFontSays) {
+  open("BT /Y 10 Tf 20 300 Td (X) Tj ET");
+  EXPECT_FALSE(need(texts->set({.new_text = "no"})).rows.at(0).drawn[0].font);
+}
+
+TEST_F(EditPage, WordsBetweenEastAsianLettersLeaveThemAlone) {
+  open("BT /C 10 Tf 20 300 Td <4ee53002> Tj ET");
+  const auto row = need(texts->set({.new_text = "以 – hope。"})).rows.at(0);
+  EXPECT_TRUE(row.drawn.front().font);
+  EXPECT_TRUE(row.drawn.back().font);
 }
 
 TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
@@ -895,6 +973,19 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   EXPECT_EQ(scaled.back().text, U"S");
   EXPECT_FLOAT_EQ(scaled.back().size, 8);
 
+  // However far that is, the letters of a title are words.
+  for (const std::string_view title : {"4 Tc (OLD TREES) Tj",
+                                       "[(O)-400(L)-400(D)-400( )-400(T)"
+                                       "-400(R)-400(E)-400(E)-400(S)] TJ"}) {
+    open(fmt::format("BT /F 10 Tf 20 300 Td {} ET", title));
+    ASSERT_EQ(texts->texts()[0].text, "OLD TREES");
+    const auto spread = need(texts->set({.new_text = "OLDER TREES"})).rows.at(0);
+    EXPECT_NEAR(spread.letters[4].x - spread.letters[3].right, 4, 0.1);
+  }
+  // But these have no other gap between them.
+  open("BT /F 10 Tf 20 300 Td [(a)-400(b)-400(c)-400(d)] TJ ET");
+  EXPECT_EQ(texts->texts()[0].text, "a b c d");
+
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
   const auto word = need(texts->set({.new_text = "To cases houses"})).rows.at(0);
@@ -921,6 +1012,7 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
        Alignment::Center},
       {"in a circle", "10 303 m 10 331 52.2 331 52.2 303 c 52.2 275 10 275 10 303 c S",
        Alignment::Center},
+      {"at the end of its cell", "2 290 42 25 re S", Alignment::Right},
   };
   for (const auto& it : cases) {
     open("BT /F 10 Tf 20 300 Td (9999) Tj ET " + std::string(it.drawing));
@@ -1248,7 +1340,15 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "1. It was bright, and the clocks were all striking thirteen there",
        "1. It was bright, and all of the other clocks were all striking thirteen there at once",
        "20 1. 31 It 39 was 60 bright, 91 and 110 all 123 of 134 the"},
-      {"single letters stand closer than cells", "BT /F 10 Tf 3 Tc 20 300 Td (v12.0 x v12.0) Tj ET",
+      {"a title above a column that it does not stand in",
+       "BT /F 20 Tf 20 340 Td (Houses and Gardens) Tj /F 7 Tf 12 TL 0 -50 Td (all of the houses "
+       "and the gardens, too) Tj T* (and all of the gardens the houses, too) Tj T* (the gardens "
+       "and "
+       "all of the houses, too) Tj T* (the houses and all of the gardens, too) Tj ET",
+       "Houses and Gardens", "Houses and my Gardens", "20 Houses 93 and 132 my 165 Gardens"},
+      {"single letters stand closer than cells",
+       "BT /F 10 Tf 20 300 Td "
+       "[(v)-300(1)-300(2)-300(.)-300(0)-878(x)-878(v)-300(1)-300(2)-300(.)-300(0)] TJ ET",
        "v 1 2 . 0 x v 1 2 . 0", "v 1 3 . 0 x v 1 2 . 0",
        "20 v 28 1 37 3 45 . 51 0 65 x 79 v 87 1 96 2 104 . 110 0"},
       {"the middle of a circle stays its middle",
@@ -1463,6 +1563,9 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "70 303 m 70 340 130 340 130 303 c 130 266 70 266 70 303 c S "
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 0 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"two lines that are nearly as long as each other",
+       "BT /F 10 Tf 117.48 300 Td (It is a house of) Tj 0.83 -12 Td (a house for us) Tj ET",
+       "It is a house of a house for us", Alignment::Center},
       {"names below the marks of an axis",
        "100 310 m 100 316 l 200 310 m 200 316 l S BT /F 10 Tf 88.88 300 Td (hope) Tj "
        "101.4 0 Td (map) Tj -101.4 -200 Td (hope and more of it) Tj ET",
@@ -1473,6 +1576,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "map", Alignment::Center},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
+      {"the key of a line in a chart",
+       "60 250 m 60 340 l 189.5 250 m 189.5 340 l S 3 w 80 303 m 100 303 l S "
+       "BT /F 10 Tf 104 300 Td (Gardens) Tj ET",
+       "Gardens", Alignment::Left},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -1480,6 +1587,14 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
     ASSERT_NE(text, texts->texts().end()) << it.what;
     EXPECT_EQ(text->alignment, it.alignment) << it.what;
   }
+}
+
+TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
+  open("BT /F 10 Tf 20 300 Td 1 0 0 rg (ab) Tj 0 g (cd) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "abcd", {.new_text = "abcd", .bold = true}}), "");
+  const auto drawn = need(texts->set({.new_text = "abcd"})).rows.at(0).drawn;
+  EXPECT_EQ(drawn.at(1).colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(drawn.at(2).colour, Colour());
 }
 
 TEST_F(EditPage, SetsATextInAnotherLook) {
@@ -1520,6 +1635,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
 
   // A little below all of a heading: it stays as long as that.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 294 m 64.5 294 l S");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
+
+  // As thick as large letters need it.
+  open("BT /F 24 Tf 20 300 Td (Look here) Tj ET 20 294 106.7 2.6 re f");
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
@@ -1727,6 +1848,25 @@ TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
   EXPECT_NE(drawn[0].shape->steps, drawn[1].shape->steps);
 }
 
+/// It leaves out the fractions of a thousandth that letters are wide.
+TEST_F(EditPage, ShowsLettersWhereThePageRendererPutsThem) {
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
+               ">>",
+               stream("BT /F 100 Tf 20 300 Td (aaa) Tj ET"),
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 /Widths [500.9] "
+               ">>"}))
+          .wait());
+  read();
+  const auto row = need(texts->set({.new_text = "aaaa"})).rows.at(0);
+  EXPECT_NEAR(row.letters.at(3).x, 170.27, 0.01);
+  EXPECT_NEAR(row.drawn.at(3).matrix[4], 170, 0.01);
+}
+
 TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
   document = need(engine.open_bytes(pages_with_subsets("abc", "xyz")).wait());
   read();
@@ -1772,6 +1912,20 @@ TEST_F(EditPage, TheBackdropLacksOneCellOfARowThatIsDrawnAtOnce) {
   EXPECT_TRUE(std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; }));
 }
 
+TEST_F(EditPage, TheBackdropKeepsCellsThatAreDrawnWithThisText) {
+  open("BT /F 10 Tf 20 300 Td [(one) -6000 (two)] TJ ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  const Rect area{0, 80, 300, 40};
+  const auto ink = [&](std::vector<Rect> kept) {
+    const BackdropRequest request{
+        .page = key(), .area = area, .hidden = {texts->texts()[0].box}, .kept = std::move(kept)};
+    const auto shown = need(backdrop(engine, document.document, request).wait()).picture;
+    return std::ranges::count_if(shown.pixels, [](uint8_t it) { return it < 0x80; });
+  };
+  EXPECT_EQ(ink({}), 0);
+  EXPECT_GT(ink(texts->others_drawn_with(0)), 0);
+}
+
 TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
   open("BT /F 10 Tf 20 300 Td (It was a bright cold day) Tj 30 -3 Td (others) Tj ET");
   ASSERT_EQ(texts->texts().size(), 2u);
@@ -1784,6 +1938,9 @@ TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
   };
   EXPECT_TRUE(is_empty({}));
   EXPECT_FALSE(is_empty(texts->beginnings_of_others(0)));
+
+  open("BT /F 10 Tf 20 300 Td ( ) Tj 0.05 0 Td (It was a bright cold day) Tj ET");
+  EXPECT_TRUE(is_empty(texts->beginnings_of_others(0))) << "the blank is no other text";
 }
 
 TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
