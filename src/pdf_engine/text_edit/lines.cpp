@@ -403,7 +403,7 @@ class Finder {
             begins_next_cell(direction, last, piece))
           continue;
         if (i == row.back() && is_page_number(direction, line, piece)) continue;
-        if (stand_in_two_columns(direction, last, piece)) continue;
+        if (stand_in_two_columns(direction, pieces[line.front()].left, last, piece)) continue;
         if (!is_stretched(direction, row, last, piece) &&
             !is_underlined(direction, pieces[line.front()], last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
@@ -629,11 +629,13 @@ class Finder {
   }
 
   /// Their lines are stretched, so that the strip between them is no wider than the gaps in these.
-  bool stand_in_two_columns(const Direction& direction, const Piece& last,
+  /// `start`: where the line begins that `last` ends.
+  bool stand_in_two_columns(const Direction& direction, double start, const Piece& last,
                             const Piece& piece) const {
-    constexpr double narrowest = 0.45;
+    constexpr double narrowest = 0.45, shortest = 10;
     constexpr int many = 4;
-    return piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
+    return last.right - start > shortest * last.size && !is_dot(last) && !is_number(piece) &&
+           piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
            !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
   }
 

@@ -289,8 +289,35 @@ std::optional<NewLetter> LetterCase::from_added(size_t font, char32_t character,
   auto plain = from_added(font, character);
   if (!plain) return std::nullopt;
   NewLetter letter{.character = character, .bytes = std::move(plain->bytes), .font = font};
-  measure(letter, plain->width, shown, style);
+  Style fitting = style;
+  fitting.scale *= scale_beside_pictures(font, shown);
+  measure(letter, plain->width, shown, fitting);
   return letter;
+}
+
+/// Letters that are pictures have no size, only widths: those of another font are to agree.
+double LetterCase::scale_beside_pictures(size_t font, size_t shown) {
+  const ShownText& text = page_.shown[shown];
+  if (text.state.font->kind() != ShownFont::Kind::Type3) return 1;
+  const auto [entry, is_new] =
+      picture_scales_.try_emplace({font, text.state.font.get(), std::lround(100 * text.size)}, 1);
+  if (!is_new) return entry->second;
+  constexpr size_t fewest = 4;
+  constexpr double smallest = 0.7, largest = 1.4;
+  std::map<char32_t, double> widths;
+  for (const Glyph& glyph : page_.glyphs) {
+    const ShownText& other = page_.shown[glyph.shown];
+    if (other.state.font == text.state.font && std::abs(other.size - text.size) < 0.01 &&
+        glyph.text.size() == 1 && u_isalpha(static_cast<UChar32>(glyph.text[0])) &&
+        fonts_[font].added->has(glyph.text[0]))
+      widths.emplace(glyph.text[0], glyph.width);
+  }
+  double sum = 0, own = 0;
+  for (const auto& [character, width] : widths)
+    sum += width, own += text.size * fonts_[font].added->char_width(character) / 1000;
+  if (widths.size() >= fewest && own > 0 && sum > smallest * own && sum < largest * own)
+    entry->second = sum / own;
+  return entry->second;
 }
 
 /// In fonts_, or SIZE_MAX.
@@ -359,9 +386,12 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
   if (style.changes_font())
     return from_added(find_substitute(character, look), character, shown, style);
   if (is_square(character)) {
+    const Square& nearest = nearest_square(shown);
     Style fitting = style;
-    fitting.scale *= scale_of_squares(shown);
-    return from_added(find_substitute(character, look), character, shown, fitting);
+    fitting.scale *= nearest.scale;
+    FontLook fitting_look = look;
+    fitting_look.generic = nearest.generic.value_or(look.generic);
+    return from_added(find_substitute(character, fitting_look), character, shown, fitting);
   }
   for (const StandIn& nearest : stand_ins(*page_.shown[shown].state.font)) {
     Style fitting = style;
@@ -373,10 +403,10 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
   return std::nullopt;
 }
 
-/// East Asian letters are often set a little smaller than the Latin ones beside them: as the
-/// nearest on the page.
-double LetterCase::scale_of_squares(size_t shown) {
-  const auto [entry, is_new] = square_scales_.try_emplace(shown, 1);
+/// East Asian letters are often set a little smaller than the Latin ones beside them, and in
+/// another kind of font: as the nearest on the page.
+const LetterCase::Square& LetterCase::nearest_square(size_t shown) {
+  const auto [entry, is_new] = squares_.try_emplace(shown);
   const auto scale_at = [&](size_t i) {
     const ShownText& text = page_.shown[i];
     for (size_t glyph = text.first; glyph < text.end; ++glyph) {
@@ -392,7 +422,7 @@ double LetterCase::scale_of_squares(size_t shown) {
     for (const size_t i : {shown - away, shown + away})
       if (const double scale = i < page_.shown.size() ? scale_at(i) : 0;
           scale > smallest && scale < largest)
-        return entry->second = scale;
+        return entry->second = {scale, look_of(*page_.shown[i].state.font).generic};
   return entry->second;
 }
 

@@ -92,7 +92,12 @@ class LetterCase {
   bool says_other_letters(const ShownFont& font);
   double scale_of_pictures(const ShownText& shown, size_t added);
   double scale_of_typewriter(const pdf::fonts::ShownFont& font);
-  double scale_of_squares(size_t shown);
+  struct Square {
+    double scale = 1;
+    std::optional<pdf::fonts::GenericClass> generic;
+  };
+  const Square& nearest_square(size_t shown);
+  double scale_beside_pictures(size_t font, size_t shown);
   /// Fonts that stand in for one of the page, judged by its letters, if possible; the last is
   /// built-in.
   const std::vector<pdf::fonts::StandIn>& stand_ins(const ShownFont& font);
@@ -120,7 +125,8 @@ class LetterCase {
   std::map<const ShownFont*, Letters> letters_;
   std::map<const ShownFont*, FontLook> looks_;
   std::map<const ShownFont*, std::vector<pdf::fonts::StandIn>> stand_ins_;
-  std::map<size_t, double> square_scales_;
+  std::map<size_t, Square> squares_;
+  std::map<std::tuple<size_t, const ShownFont*, long>, double> picture_scales_;
   std::map<const ShownFont*, std::string> names_;
   std::map<const ShownFont*, pdf::Rect> reaches_;
   std::vector<NewFont> fonts_;

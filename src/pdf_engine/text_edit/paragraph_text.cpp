@@ -894,9 +894,11 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     auto add_until = [&](size_t end) {
       while (next < end) {
         size_t glyph = text_.sources[next].glyph, start = next++;
-        // Pictures may have names, but no letters.
+        // Pictures may have names, but no letters; and nobody knows what some signs say.
         constexpr size_t longest_ligature = 4;
-        if (glyph == nothing || page_.glyphs[glyph].text.size() > longest_ligature) continue;
+        if (glyph == nothing || page_.glyphs[glyph].text.empty() ||
+            page_.glyphs[glyph].text.size() > longest_ligature)
+          continue;
         while (next < end && text_.sources[next].glyph != nothing &&
                page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown)
           ++next;

@@ -218,6 +218,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   bool is_repeated = false;
   // Another number is as long as this one.
   bool has_twin = false;
+  bool begins_as_number = false;  // which is longer or shorter
   double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
   constexpr double shortest_full = 20;
   bool is_full = false;
@@ -252,6 +253,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     if (is_number && is_figure(other) && left > apart)
       ++(right <= exact ? figures_end : figures_differ);
     has_twin |= left <= exact && right <= exact && is_figure(other);
+    begins_as_number |= left <= exact && right > apart && is_figure(other);
     // Bullets of inner items stand anywhere.
     constexpr double small = 0.8;
     const bool is_sign = other.glyphs.size() == 1 && other.size < small * line.size &&
@@ -319,6 +321,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
         ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
     paragraph.alignment = Alignment::Left;
   else if (figures_end > 2 * figures_differ && lefts.sum() == 0 && rights.next > 0)
+    paragraph.alignment = Alignment::Right;
+  // A column of equal ones, where texts far away begin by accident.
+  else if (is_number && has_twin && !begins_as_number && centres.next == 0 &&
+           ends_cell(line, cell_left, cell_right))
     paragraph.alignment = Alignment::Right;
   else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long || is_heading) &&
            (lefts.sum() >= centres.sum() || begins_column))

@@ -526,11 +526,13 @@ bool ParagraphFinder::others_are_ragged(const Paragraph& pair,
                                         const std::vector<Paragraph>& all) const {
   size_t ragged = 0;
   for (const Paragraph& other : all) {
-    const bool is_pair = other.lines.size() == pair.lines.size() && &other != &pair &&
-                         !other.ends_early[0] && other.alignment == Alignment::Left;
+    const bool is_pair =
+        other.lines.size() == pair.lines.size() && &other != &pair && !other.ends_early[0] &&
+        (other.alignment == Alignment::Left ||
+         (other.alignment == Alignment::Justify && is_ragged_pair(other)));
     if (other.lines.size() <= pair.lines.size() && !is_pair) continue;
-    if (other.alignment == Alignment::Justify) return false;
-    ragged += other.alignment == Alignment::Left &&
+    if (other.alignment == Alignment::Justify && !is_pair) return false;
+    ragged += (other.alignment == Alignment::Left || is_pair) &&
               entries_[other.lines[0]].font == entries_[pair.lines[0]].font;
   }
   return ragged > 0;
