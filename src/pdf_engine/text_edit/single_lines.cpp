@@ -154,8 +154,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Two that are nearly as long as each other have one middle exactly.
     const double middle = (other.left + other.right) / 2;
     const bool is_alike = left > 0.03 * line.size && std::abs(middle - centre) < 0.1 * left;
-    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign &&
-        !is_item(other) && !has_picture_before(other))
+    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign && !is_item(other) &&
+        !has_picture_before(other))
       centres.add(line, other);
     column_left = std::min(column_left, other.left);
     column_right = std::max(column_right, other.right);
@@ -185,7 +185,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
       line.right - line.left > std::max(most_of_page * area.width(), shortest_full * line.size);
   // Or by accident, where several begin at the same place.
   constexpr int several_begin = 4;
-  if (is_centred) centres.next += lefts.sum() >= several_begin ? 3 : 6;
+  // But hardly at the very middle of the page.
+  const bool is_exact = is_middle(area.left, area.right, 0.01 * line.size) && lefts.next == 0;
+  if (is_centred) centres.next += lefts.sum() >= several_begin && !is_exact ? 3 : 6;
   if (lefts.sum() + rights.sum() + centres.sum() == 0 && is_middle_of_shape(line)) {
     paragraph.alignment = Alignment::Center;
     return;
@@ -398,6 +400,9 @@ bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area
     if (&other != &line) ends.push_back(other.right);
   }
   if (std::abs(area.right - line.right - (left - area.left)) <= tolerance) return true;
+  // The only text of a page.
+  constexpr double widest_margin = 0.12;
+  if (ends.empty() && area.right - line.right < widest_margin * area.width()) return true;
   // On a title page, all may begin anywhere and end at one place.
   constexpr long several = 2;
   const auto at_edge = std::ranges::count_if(
