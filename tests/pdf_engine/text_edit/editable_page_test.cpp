@@ -1530,7 +1530,7 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"a title in the very middle of the page, though others begin where it does",
        "BT /F 10 Tf 109.973 300 Td (The title of a page) Tj 0 -40 Td (and some of its lines, which "
        "go on) Tj 0 -12 Td (for a while and then end) Tj 0 -30 Td (somewhere else than it does) Tj "
-       "ET",
+       "-25 -30 Td (and further out, with more of them) Tj ET",
        "The title of a page", Alignment::Center},
       {"all that stands on a page, at its right margin",
        "BT /F 10 Tf 180 300 Td (The title of the page) Tj ET", "The title of the page",
