@@ -1,5 +1,6 @@
 #include "pdf_engine/fonts/compact_font.h"
 
+#include <algorithm>
 #include <array>
 
 #include "foundation/read_number.h"
@@ -91,23 +92,18 @@ double read_real(std::string_view bytes, size_t& at) {
   return foundation::read_number<double>(text).value_or(0);
 }
 
-constexpr uint32_t matrix_operator = 1207;
-
-/// The first operand of each operator; of those with two bytes, 1200 and the second. That of the
-/// matrix, how large a unit is, is a fraction and goes to `unit`.
-std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes,
-                                            std::optional<double>* unit = nullptr) {
-  std::map<uint32_t, int64_t> entries;
-  std::optional<int64_t> operand;
-  double fraction = 0;
+/// Calls `take` with each operator, of those with two bytes 1200 and the second, with its first
+/// operand and where it ends.
+template <class Take>
+void read_operators(std::string_view bytes, Take take) {
+  std::optional<double> operand;
   for (size_t at = 0; at < bytes.size();) {
     auto first = static_cast<uint8_t>(bytes[at++]);
     int64_t value = 0;
     if (first <= 21) {
       uint32_t operation = first;
       if (first == 12) operation = 1200 + read_number(bytes, at++, 1);
-      if (unit && operation == matrix_operator) *unit = fraction;
-      entries[operation] = operand.value_or(0);
+      take(operation, operand.value_or(0), at);
       operand.reset();
       continue;
     }
@@ -117,7 +113,7 @@ std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes,
       value = static_cast<int32_t>(read_number(bytes, at, 4)), at += 4;
     } else if (first == 30) {
       const double real = read_real(bytes, at);
-      if (!operand) operand = 0, fraction = real;
+      if (!operand) operand = real;
       continue;
     } else if (first >= 32 && first <= 246) {
       value = first - 139;
@@ -126,9 +122,28 @@ std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes,
     } else if (first >= 251 && first <= 254) {
       value = -(first - 251) * 256 - static_cast<int64_t>(read_number(bytes, at++, 1)) - 108;
     }
-    if (!operand) operand = value, fraction = static_cast<double>(value);
+    if (!operand) operand = static_cast<double>(value);
   }
+}
+
+/// The first operand of each operator, as a whole number.
+std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
+  constexpr double largest = 0xffffffff;
+  std::map<uint32_t, int64_t> entries;
+  read_operators(bytes, [&](uint32_t operation, double operand, size_t) {
+    entries[operation] = static_cast<int64_t>(std::clamp(operand, -largest, largest));
+  });
   return entries;
+}
+
+/// How large a unit is, if the dictionary says it.
+std::optional<double> unit_in(std::string_view dictionary) {
+  constexpr uint32_t matrix = 1207;
+  std::optional<double> unit;
+  read_operators(dictionary, [&](uint32_t operation, double operand, size_t) {
+    if (operation == matrix) unit = operand;
+  });
+  return unit;
 }
 
 }  // namespace
@@ -154,8 +169,7 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
   auto dictionaries = read_list(font, at);
   auto strings = read_list(font, at);
   if (dictionaries.empty()) return std::nullopt;
-  std::optional<double> unit, unit_of_parts;
-  auto top = read_dictionary(dictionaries[0], &unit);
+  auto top = read_dictionary(dictionaries[0]);
   at = static_cast<size_t>(top[CharStrings]);
   size_t count = at < font.size() ? read_list(font, at).size() : 0;
   if (count == 0) return std::nullopt;
@@ -183,12 +197,13 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
 
   FontProgram program;
   at = static_cast<size_t>(top[Parts]);
+  std::optional<double> unit_of_parts;
   if (const auto parts =
           at > 0 && at < font.size() ? read_list(font, at) : std::vector<std::string_view>();
       !parts.empty())
-    read_dictionary(parts[0], &unit_of_parts);
-  if (const double all =
-          unit.value_or(unit_of_parts ? 1 : program.unit) * unit_of_parts.value_or(1);
+    unit_of_parts = unit_in(parts[0]);
+  if (const double all = unit_in(dictionaries[0]).value_or(unit_of_parts ? 1 : program.unit) *
+                         unit_of_parts.value_or(1);
       all > 0)
     program.unit = all;
   if (top.contains(Collection)) {
@@ -256,6 +271,24 @@ std::optional<std::string> keep_glyphs(std::string_view font, const std::set<uin
   const size_t place = start + 3 + (programs.size() + 1) * width;
   data.resize(end - place);
   result.replace(place, data.size(), data);
+  return result;
+}
+
+std::string without_underlines(std::string_view font) {
+  enum Operator { Position = 1203, Thickness = 1204, Fonts = 1236 };
+  constexpr char font_name = 38;
+  std::string result(font);
+  size_t at = read_number(font, 2, 1);
+  read_list(font, at);  // names
+  const auto dictionaries = read_list(font, at);
+  if (dictionaries.empty()) return result;
+  at = static_cast<size_t>(read_dictionary(dictionaries[0])[Fonts]);
+  if (at == 0 || at >= font.size()) return result;
+  for (const std::string_view part : read_list(font, at))
+    read_operators(part, [&](uint32_t operation, int64_t, size_t end) {
+      if ((operation == Position || operation == Thickness) && end <= part.size())
+        result[static_cast<size_t>(part.data() - font.data()) + end - 1] = font_name;
+    });
   return result;
 }
 

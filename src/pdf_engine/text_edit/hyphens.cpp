@@ -2,6 +2,10 @@
 
 #include <unicode/uchar.h>
 
+#include <algorithm>
+
+#include "pdf_engine/fonts/font_names.h"
+
 namespace pdf_editor::text_edit {
 namespace {
 
@@ -58,6 +62,18 @@ std::u32string_view last_word(std::u32string_view text) {
   return text.substr(text.rfind(U' ') + 1);
 }
 
+/// "--with custom-" and "name" in a sentence: nobody divides what is typed as it stands.
+bool is_code_in_sentence(const PageText& page, const Line& line, const Line& next) {
+  const auto is_typewritten = [&](size_t glyph) {
+    const auto& font = page.shown[page.glyphs[glyph].shown].state.font;
+    return pdf::fonts::generic_look({.base_name = font->name()}).generic ==
+           pdf::fonts::GenericClass::Monospace;
+  };
+  return is_typewritten(line.glyphs.back()) && is_typewritten(next.glyphs.front()) &&
+         !(std::ranges::all_of(line.glyphs, is_typewritten) &&
+           std::ranges::all_of(next.glyphs, is_typewritten));
+}
+
 }  // namespace
 
 void add_words(const std::vector<Line>& lines, Words& words) {
@@ -72,14 +88,17 @@ void add_words(const std::vector<Line>& lines, Words& words) {
       const std::u32string_view word = first_word(text);
       words.insert(plain(word));
       // "photon-like" has two more.
-      if (const size_t hyphen = word.find(U'-'); hyphen != word.npos)
-        words.insert({plain(word.substr(0, hyphen)), plain(word.substr(hyphen))});
+      if (const size_t hyphen = word.find(U'-'); hyphen != word.npos) {
+        const std::u32string first = plain(word.substr(0, hyphen));
+        words.insert({first, first + U'-', plain(word.substr(hyphen))});
+      }
       text.remove_prefix(std::min(text.size(), word.size() + 1));
     }
   }
 }
 
-void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& paragraphs,
+void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
+                      const std::vector<Paragraph>& paragraphs,
                       const std::function<Words()>& words_of_more_pages) {
   std::optional<Words> known, more;
   const auto belongs = [&](const Line& line, const Line& next, bool is_ragged) {
@@ -118,6 +137,8 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
     if (ends_in_capital || first.find(U'-') != first.npos || begins_compound) return true;
     if (first.size() >= shortest && second.size() >= shortest && is_compound(first, second, *known))
       return true;
+    // "excitation-" and "contraction", where "excitation-transcription" stands as well.
+    if (first.size() > shortest && known->contains(first + U'-')) return true;
     // Programs that leave the ends of lines ragged seldom divide words.
     if (first.size() < shortest || second.size() < shortest || is_one_word(first, second) ||
         (!is_ragged && (!known->contains(first) || !known->contains(second))))
@@ -143,7 +164,8 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
         line.divides_word = is_divided(line, next);
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
-        line.has_own_hyphen = belongs(line, next, paragraph.alignment != Alignment::Justify);
+        line.has_own_hyphen = is_code_in_sentence(page, line, next) ||
+                              belongs(line, next, paragraph.alignment != Alignment::Justify);
     }
 }
 

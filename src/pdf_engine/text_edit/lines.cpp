@@ -41,6 +41,7 @@ class Finder {
   }
 
   PageLines run() {
+    writes_blanks_ = writes_blanks();
     find_copies();
     find_shadows();
     collect_pieces();
@@ -144,6 +145,27 @@ class Finder {
       copies.insert(copies.end(), more.mapped().begin(), more.mapped().end());
   }
 
+  /// Between nearly all words stands a blank, so other gaps are those between cells.
+  bool writes_blanks() const {
+    constexpr size_t fewest = 2, most_others = 50, most_apart = 3;
+    constexpr double narrowest = 0.15, widest = 0.45;
+    size_t written = 0, others = 0, apart = 0;
+    for (size_t i = 0; i + 1 < page_.glyphs.size(); ++i) {
+      const Glyph& glyph = page_.glyphs[i];
+      const bool is_written = page_.glyphs[i + 1].is_blank();
+      if (glyph.is_blank() || (is_written && i + 2 == page_.glyphs.size())) continue;
+      const Glyph& next = page_.glyphs[i + (is_written ? 2 : 1)];
+      const ShownText& shown = page_.shown[glyph.shown];
+      const Place step = next.origin - glyph.origin;
+      const double gap = dot(shown.along, step) - glyph.width;
+      if (next.is_blank() || !(gap > narrowest * shown.size) || gap > widest * shown.size ||
+          (step - shown.along * dot(shown.along, step)).length() > 0.02 * shown.size)
+        continue;
+      ++(is_written ? written : next.shown == glyph.shown ? others : apart);
+    }
+    return written >= fewest && others * most_others <= written && apart * most_apart <= written;
+  }
+
   Direction& direction_of(const ShownText& shown) {
     const Place up = up_of(shown) * shown.state.size;
     Place normal{-shown.along.y, shown.along.x};
@@ -172,7 +194,9 @@ class Finder {
                        std::abs(last->size - shown.size) < 0.02 * shown.size &&
                        last->hidden == is_hidden && gap > -0.3 * shown.size &&
                        gap < (looks_like(last->glyphs.back(), i) ? 0.5 : 0.3) * shown.size &&
-                       !are_in_two_cells(direction, *last, i, shown.size);
+                       !are_in_two_cells(direction, *last, i, shown.size) &&
+                       !are_in_two_fields(last->glyphs.back(), i, gap / shown.size) &&
+                       !is_unwritten(last->glyphs.back(), i, gap / shown.size);
         if (!goes_on) {
           direction.pieces.push_back(
               {{}, left, left, base, shown.size, is_hidden, direction.pieces.size()});
@@ -183,6 +207,41 @@ class Finder {
       }
     }
   }
+  /// Amounts or dates in cells that are nearly full, or texts that each have a frame.
+  bool are_in_two_fields(size_t last, size_t next, double gap) const {
+    return (is_unwritten(last, next, gap) && is_figure(last) && is_figure(next)) ||
+           have_own_frames(last, next);
+  }
+  /// Other words on this page have a blank between them.
+  bool is_unwritten(size_t last, size_t next, double gap) const {
+    constexpr double narrowest = 0.18;
+    return writes_blanks_ && gap > narrowest &&
+           page_.glyphs[last].shown != page_.glyphs[next].shown && has_no_blank(last, next);
+  }
+  bool has_no_blank(size_t last, size_t next) const {
+    return (last + 1 == page_.glyphs.size() || !page_.glyphs[last + 1].is_blank()) &&
+           (next == 0 || !page_.glyphs[next - 1].is_blank());
+  }
+  /// Side by side. Each begins a little behind its edge, or the first is cut off.
+  bool have_own_frames(size_t last, size_t next) const {
+    constexpr double slack = 0.5, narrowest = 0.5, high = 1.5;
+    const Glyph &before = page_.glyphs[last], &after = page_.glyphs[next];
+    const ShownText &one = page_.shown[before.shown], &other = page_.shown[after.shown];
+    if (one.clip == other.clip || one.clip == SIZE_MAX || other.clip == SIZE_MAX ||
+        one.along.x < 0.99)
+      return false;
+    const pdf::Rect &frame = clips_[one.clip], &beside = clips_[other.clip];
+    return beside.left > frame.right - slack &&
+           (before.origin.x + before.width > frame.right + slack ||
+            (after.origin.x > beside.left + narrowest && beside.height() > high * other.size &&
+             has_no_blank(last, next)));
+  }
+  bool is_figure(size_t glyph) const {
+    constexpr std::u32string_view signs = U"0123456789%$€£";
+    const std::u32string& text = page_.glyphs[glyph].text;
+    return text.size() == 1 && signs.contains(text[0]);
+  }
+
   /// It lies outside of its clip, as the notes of printers beside a page do.
   bool is_cut_off(const ShownText& shown) const {
     if (shown.first == shown.end || shown.clip == SIZE_MAX) return false;
@@ -291,8 +350,18 @@ class Finder {
     for (size_t i = start; i < result_.lines.size(); ++i) measure(result_.lines[i]);
   }
 
-  /// What stands raised or lowered behind a word fills the gap to the next one.
+  /// What stands raised or lowered behind a word fills the gap to the next one. It may have several
+  /// pieces, as "t − 1" does.
   void include_figures(const Direction& direction, Piece& piece) const {
+    constexpr int most = 4;
+    const double letters = piece.right;
+    for (int i = 0; i < most; ++i) {
+      const double end = end_of_figures(direction, piece, letters);
+      if (end <= piece.right) break;
+      piece.right = end;
+    }
+  }
+  double end_of_figures(const Direction& direction, const Piece& piece, double letters) const {
     constexpr double small = 0.85, highest = 0.8, least = 0.15, close = 0.2;
     double end = piece.right;
     const auto left_of = [&](size_t i) { return direction.pieces[i].left; };
@@ -307,10 +376,10 @@ class Finder {
       const double raised = std::abs(figure.base - piece.base);
       if (figure.size < small * piece.size && figure.hidden == piece.hidden &&
           raised > least * piece.size && raised <= highest * piece.size &&
-          std::abs(figure.left - piece.right) < reach)
+          std::abs(figure.left - piece.right) < reach && figure.left > letters - reach)
         end = std::max(end, figure.right);
     }
-    piece.right = end;
+    return end;
   }
 
   static constexpr double widest_gap = 4;  // in a line, of the size
@@ -330,9 +399,13 @@ class Finder {
         const bool is_figure = std::abs(before.base - last.base) > 0.02 * before.size ||
                                std::abs(last.size - piece.size) > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
-        if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size)) continue;
+        if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
+            begins_next_cell(direction, last, piece))
+          continue;
         if (i == row.back() && is_page_number(direction, line, piece)) continue;
-        if (!is_stretched(direction, row, last, piece)) {
+        if (stand_in_two_columns(direction, last, piece)) continue;
+        if (!is_stretched(direction, row, last, piece) &&
+            !is_underlined(direction, pieces[line.front()], last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
           if (is_behind_number
                   ? is_next_number(last, piece)
@@ -360,6 +433,17 @@ class Finder {
     }
   }
 
+  /// Where blanks are written, a gap without one leads to another column.
+  bool begins_next_cell(const Direction& direction, const Piece& last, const Piece& piece) const {
+    const size_t before = last.glyphs.back(), next = piece.glyphs.front();
+    const double gap = (piece.left - last.right) / piece.size;
+    if (are_in_two_fields(before, next, gap)) return true;
+    const Glyph& end = page_.glyphs[before];
+    const bool has_figure = last.right > direction.x(end.origin) + end.width + 0.01 * last.size;
+    return is_unwritten(before, next, gap) && looks_like(before, next) && !has_figure &&
+           !is_marker(last) && begins_column(direction, piece);
+  }
+
   /// "4" at the end of a note at the foot of the page, in the letters of the page.
   bool is_page_number(const Direction& direction, const std::vector<size_t>& line,
                       const Piece& piece) const {
@@ -376,7 +460,7 @@ class Finder {
                     const Piece& piece) const {
     constexpr double least = 0.45, widest = 1.2, exact = 0.02;
     constexpr size_t several = 5;
-    const double gap = piece.left - last.right;
+    const double gap = gap_of_blank(last, piece);
     if (gap < least * piece.size || last.size != piece.size || last.hidden != piece.hidden ||
         is_number(last) || is_number(piece))
       return false;
@@ -386,10 +470,29 @@ class Finder {
     for (size_t i = 1; i < row.size(); ++i) {
       const Piece &before = direction.pieces[row[i - 1]], &next = direction.pieces[row[i]];
       if (is_number(before) || is_number(next)) return false;
-      ++(std::abs(next.left - before.right - gap) < exact * piece.size ? same : others);
+      ++(std::abs(gap_of_blank(before, next) - gap) < exact * piece.size ? same : others);
     }
     return same >= several && same > 2 * others &&
            !has_rule_between(direction, last, piece, piece.size);
+  }
+
+  /// One line under both, no longer than they are: a title with a tab in it.
+  static bool is_underlined(const Direction& direction, const Piece& first, const Piece& last,
+                            const Piece& piece) {
+    constexpr double lowest = 0.2, exact = 0.2;
+    return std::ranges::any_of(direction.rules, [&](const pdf::Rect& rule) {
+      return rule.top < last.base && rule.bottom > last.base - lowest * last.size &&
+             std::abs(rule.left - first.left) < exact * last.size &&
+             std::abs(rule.right - piece.right) < exact * last.size;
+    });
+  }
+
+  /// Behind a sentence there may be two.
+  double gap_of_blank(const Piece& last, const Piece& piece) const {
+    const size_t before = last.glyphs.back(), next = piece.glyphs.front();
+    const bool has_two = next == before + 3 && page_.glyphs[before + 1].is_blank() &&
+                         page_.glyphs[before + 2].is_blank();
+    return (piece.left - last.right) / (has_two ? 2 : 1);
   }
 
   /// As lines of a few long words in a narrow column are. The cells of a table are equally far
@@ -525,6 +628,15 @@ class Finder {
            piece.left - last.right > clearly * piece.size;
   }
 
+  /// Their lines are stretched, so that the strip between them is no wider than the gaps in these.
+  bool stand_in_two_columns(const Direction& direction, const Piece& last,
+                            const Piece& piece) const {
+    constexpr double narrowest = 0.45;
+    constexpr int many = 4;
+    return piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
+           !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
+  }
+
   /// `start`: where the line begins that `last` ends.
   bool begins_cell(const Direction& direction, double start, const Piece& last, const Piece& piece,
                    double body) const {
@@ -541,8 +653,8 @@ class Finder {
     // short belongs to the text behind it, as "[12]" does.
     constexpr int many = 4;
     constexpr double shortest = 10;
-    return last.right - start > shortest * last.size && !is_crossed(direction, last, piece) &&
-           begins_column(direction, piece, many);
+    return last.right - start > shortest * last.size && !is_typewriter_blank(last, piece) &&
+           !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
   }
 
   /// "Total:  120.00", where other amounts end at the same place and other labels begin or end
@@ -662,8 +774,8 @@ class Finder {
     return false;
   }
 
-  /// Texts at the right edge of their cells begin anywhere, but others around end at the same place,
-  /// with white behind them.
+  /// Texts at the right edge of their cells begin anywhere, but others around end at the same
+  /// place, with white behind them.
   bool ends_column(const Direction& direction, const Piece& piece, bool inside) const {
     constexpr double around = 15, exact = 0.05, white = 0.85;
     constexpr long several = 2;
@@ -791,28 +903,36 @@ class Finder {
   void attach_small_lines(const Direction& direction, size_t start) {
     auto& lines = result_.lines;
     constexpr size_t most_figures = 24;
-    for (size_t i = start; i < lines.size(); ++i) {
-      if (lines[i].glyphs.size() > most_figures) continue;
-      const std::vector<size_t> all = std::exchange(lines[i].glyphs, {});
-      std::vector<size_t> rest;
-      for (size_t from = 0, at = 1; at <= all.size(); ++at) {
-        if (at < all.size()) {
-          const Glyph &before = page_.glyphs[all[at - 1]], &next = page_.glyphs[all[at]];
-          const double gap = direction.x(next.origin) - direction.x(before.origin) - before.width;
-          const bool are_signs = is_sign({all[at - 1]}) && is_sign({all[at]});
-          if (gap < (are_signs ? 0.2 : 0.6) * page_.shown[next.shown].size ||
-              is_typewriter_blank(before, next, gap))
-            continue;
-        }
-        std::vector<size_t> figure(all.begin() + static_cast<long>(from),
-                                   all.begin() + static_cast<long>(at));
-        if (!attach(direction, start, i, figure, stands_in_text(all, figure)))
-          rest.insert(rest.end(), figure.begin(), figure.end());
-        from = at;
+    std::vector<size_t> parted;
+    for (size_t i = start; i < lines.size(); ++i)
+      if (const size_t all = lines[i].glyphs.size(); all <= most_figures) {
+        attach_figures(direction, start, i);
+        if (const size_t rest = lines[i].glyphs.size(); rest > 0 && rest < all) parted.push_back(i);
       }
-      lines[i].glyphs = std::move(rest);
-    }
+    // By now there may be an index between a letter and the bracket behind it.
+    for (const size_t i : parted) attach_figures(direction, start, i);
     std::erase_if(lines, [](const Line& line) { return line.glyphs.empty(); });
+  }
+  void attach_figures(const Direction& direction, size_t start, size_t i) {
+    auto& lines = result_.lines;
+    const std::vector<size_t> all = std::exchange(lines[i].glyphs, {});
+    std::vector<size_t> rest;
+    for (size_t from = 0, at = 1; at <= all.size(); ++at) {
+      if (at < all.size()) {
+        const Glyph &before = page_.glyphs[all[at - 1]], &next = page_.glyphs[all[at]];
+        const double gap = direction.x(next.origin) - direction.x(before.origin) - before.width;
+        const bool are_signs = is_sign({all[at - 1]}) && is_sign({all[at]});
+        if (gap < (are_signs ? 0.2 : 0.6) * page_.shown[next.shown].size ||
+            is_typewriter_blank(before, next, gap))
+          continue;
+      }
+      std::vector<size_t> figure(all.begin() + static_cast<long>(from),
+                                 all.begin() + static_cast<long>(at));
+      if (!attach(direction, start, i, figure, stands_in_text(all, figure)))
+        rest.insert(rest.end(), figure.begin(), figure.end());
+      from = at;
+    }
+    lines[i].glyphs = std::move(rest);
   }
 
   static bool is_below_rule(const Direction& direction, double left, double right, double base,
@@ -893,6 +1013,7 @@ class Finder {
         return true;
       }
       if (std::abs(left - end) > (is_large ? 0.25 : 0.45) * host.size ||
+          are_in_two_fields(*std::prev(next), figure.front(), (left - end) / host.size) ||
           (after != glyphs.end() &&
            direction.x(page_.glyphs[*after].origin) < right - 0.2 * host.size))
         continue;
@@ -1015,7 +1136,10 @@ class Finder {
     constexpr size_t fewest = 6;
     std::vector<bool> leads(line.glyphs.size());
     for (size_t start = 0, end; start < leads.size(); start = end + 1) {
-      for (end = start; end < leads.size() && page_.glyphs[line.glyphs[end]].text == U".";) ++end;
+      const std::u32string& sign = page_.glyphs[line.glyphs[start]].text;
+      const bool is_dot = sign == U"." || sign == U"·";
+      end = start;
+      while (is_dot && end < leads.size() && page_.glyphs[line.glyphs[end]].text == sign) ++end;
       // The one that ends a sentence is no part of them.
       const auto left = [&](size_t i) { return left_of(page_, line, line.glyphs[i]); };
       constexpr double farther = 1.3;
@@ -1054,6 +1178,7 @@ class Finder {
   std::vector<pdf::Rect> clips_;  // what each leaves, with those around it
   std::vector<double> spreads_;   // of the letters of each text
   std::vector<bool> is_copy_;
+  bool writes_blanks_ = false;
   std::vector<Direction> directions_;
   std::vector<size_t> by_base_, by_left_;
   PageLines result_;
@@ -1116,7 +1241,7 @@ bool hangs_down(const PageText& page, size_t glyph) {
   if (font.descent() < deepest_letter) return true;
   const std::u32string& text = page.glyphs[glyph].text;
   if (!text.empty() && u_isUAlphabetic(static_cast<UChar32>(text.front()))) return false;
-  for (const std::string_view brackets : {"CMEX", "MT_EX", "MTEX"})
+  for (const std::string_view brackets : {"CMEX", "MT_EX", "MTEX", "MathExtension", "txex", "pxex"})
     if (font.name().find(brackets) != std::string_view::npos) return true;
   constexpr std::u32string_view large =
       U"\u220f\u2210\u2211\u221a\u221b\u221c\u222b\u222c\u222d\u222e";

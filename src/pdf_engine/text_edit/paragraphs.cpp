@@ -42,9 +42,12 @@ std::vector<Paragraph> ParagraphFinder::run() {
       const bool all = is_list(parts.back()),
                  is_centred = parts.back().alignment == Alignment::Center,
                  has_formulas = !has_divided_word(parts.back());
+      // The names in front of rows would not move with them.
+      const std::set<size_t> labelled = labelled_lines(parts.back());
       // A fraction, or one formula below the other.
       const auto begins = [&](size_t k) {
-        return all || (has_formulas && is_formula(lines[k - 1]) && is_formula(lines[k])) ||
+        return all || labelled.contains(k) ||
+               (has_formulas && is_formula(lines[k - 1]) && is_formula(lines[k])) ||
                counts_on(lines_[lines[k - 1]].text, lines_[lines[k]].text) ||
                begins_entry(lines[k - 1], lines[k]) || leaves_item(lines[0], lines[k]) ||
                (is_centred && begins_sentence_apart(lines[k - 1], lines[k]));
@@ -394,13 +397,31 @@ void ParagraphFinder::find_bullets() {
 bool ParagraphFinder::has_picture_before(const Line& line) const {
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const double size = line.size;
-  return std::ranges::any_of(bullets_, [&](const pdf::Rect& bullet) {
-    const pdf::Rect box = content::bounds(turn, bullet);
-    const double middle = (box.bottom + box.top) / 2;
-    constexpr double widest = 1.8;
-    return box.width() < widest * size && box.height() < widest * size &&
-           box.right < line.left + 0.3 * size && box.right > line.left - 1.5 * size &&
-           middle > line.base && middle < line.base + size && !stands_outside(box, line);
+  return std::ranges::any_of(bullets_,
+                             [&](const pdf::Rect& bullet) {
+                               const pdf::Rect box = content::bounds(turn, bullet);
+                               const double middle = (box.bottom + box.top) / 2;
+                               constexpr double widest = 1.8;
+                               return box.width() < widest * size && box.height() < widest * size &&
+                                      box.right < line.left + 0.3 * size &&
+                                      box.right > line.left - 1.5 * size && middle > line.base &&
+                                      middle < line.base + size && !stands_outside(box, line);
+                             }) ||
+         has_sample_before(line);
+}
+
+/// The key of a chart shows how its lines are drawn.
+bool ParagraphFinder::has_sample_before(const Line& line) const {
+  constexpr double shortest = 1, longest = 4, farthest = 0.8, thickest = 0.5, exact = 0.15;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule) return false;
+    const pdf::Rect rule = content::bounds(turn, obstacle.box);
+    return rule.width() > shortest * line.size && rule.width() < longest * line.size &&
+           rule.height() < thickest * line.size && rule.right <= line.left &&
+           rule.right > line.left - farthest * line.size &&
+           std::abs((rule.bottom + rule.top) / 2 - line.base - 0.33 * line.size) <
+               exact * line.size;
   });
 }
 

@@ -6,6 +6,7 @@
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/text_edit/backdrop.h"
 #include "pdf_engine/text_edit/edits.h"
+#include "pdf_engine/text_edit/paragraph_text.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -24,7 +25,8 @@ std::string page(std::string_view content, int rotate = 0) {
       {"<< /Type /Catalog /Pages 2 0 R >>",
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-                   "/K 15 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 >> >> >> >>",
+                   "/K 15 0 R /Y 16 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 "
+                   ">> >> >> >>",
                    rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
@@ -51,7 +53,9 @@ std::string page(std::string_view content, int rotate = 0) {
        stream("%!"),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Capitals /Encoding << /Differences [97 /a.sc "
        "/b.sc] >> /FontDescriptor << /Type /FontDescriptor /FontName /Capitals /Flags 4 /FontFile "
-       "14 0 R >> >>"});
+       "14 0 R >> >>",
+       // Says Latin letters where it has Greek ones.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /OpenSymbol /Encoding /WinAnsiEncoding >>"});
 }
 
 class EditPage : public ::testing::Test {
@@ -338,9 +342,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(from the old garden wall.) Tj T* (Nobody has seen you since, except) Tj T* (for those who "
        "never talk.) Tj 1 0 0 1 20 300 Tm (ab) Tj 1 0 0 1 20 276 Tm (cd) Tj "
        "1 0 0 1 20 252 Tm (ef) Tj ET",
-       "I saw you starting for another wonderful long way, and all of us\nYou were not alone on "
-       "it, as I saw from the old garden "
-       "wall.\nNobody has seen you since, except for those who never talk."},
+       "You were not alone on it, as I saw from the old garden wall."},
       {"diamonds in front of items",
        "BT /C 10 Tf 20 300 Td <2666> Tj /F 10 Tf 14 0 Td (The network, and all that is in it) Tj "
        "/C 10 Tf -14 -12 Td <2666> Tj /F 10 Tf 14 0 Td (the clocks, and all that they strike) Tj "
@@ -527,6 +529,33 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
        "Tj ET",
        "It was a bright cold day in April, and the clocks"},
+      {"times in cells that are nearly full",
+       "BT /F 10 Tf 20 300 Td (The house is open) Tj 0 -12 Td (11:00) Tj 28.5 0 Td (12:00) Tj ET",
+       "11:00"},
+      {"a cell that cuts its text off, and the next one",
+       "q 18 280 60 40 re W n BT /F 10 Tf 20 300 Td (All the garden) Tj ET Q "
+       "q 78 280 60 40 re W n BT /F 10 Tf 80 300 Td (houses) Tj ET Q",
+       "All the garden"},
+      {"cells with frames that nobody sees",
+       "q 18 280 53.4 40 re W n BT /F 10 Tf 20 300 Td (The garden) Tj ET Q "
+       "q 71.4 280 60 40 re W n BT /F 10 Tf 73.5 300 Td (houses) Tj ET Q",
+       "The garden"},
+      {"two rows of a table, whose labels look the same",
+       "BT /M 8 Tf 1 0 0 1 20 300 Tm (.old) Tj 1 0 0 1 60 300 Tm (All of the gardens, and the old "
+       "houses \\(8\\)) Tj 1 0 0 1 20 291 Tm (.houses) Tj 1 0 0 1 60 291 Tm (Houses only, all of "
+       "these \\(16\\)) Tj 1 0 0 1 20 282 Tm (.new) Tj 1 0 0 1 60 282 Tm (Others) Tj ET",
+       "Houses only, all of these (16)"},
+      {"half of a word that stands before another hyphen, too",
+       "BT /F 10 Tf 12 TL 4.209 Tw 20 300 Td (All that is involved in excitation-) Tj T* 6.902 Tw "
+       "(contraction, and excitation-things) Tj T* 1.1 Tw (are all of them in it, and others too) "
+       "Tj T* 0 Tw (as well.) Tj ET",
+       "All that is involved in excitation-contraction, and excitation-things are all of them in "
+       "it, and others too as well."},
+      {"two blanks behind a sentence of a full line",
+       "BT /F 10 Tf 12 TL 5 Tw 20 300 Td (registers of those houses.  In such a day, the) Tj T* "
+       "(registers of those houses:  In such a day, all) Tj ET",
+       "registers of those houses. In such a day, the\nregisters of those houses: In such a day, "
+       "all"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -582,6 +611,12 @@ TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
 }
 
+TEST_F(EditPage, ANewTitleInTheContentsBeginsWhereTheOldOneDid) {
+  open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
+  const auto row = need(texts->set({.new_text = "7. Gardens"})).rows.at(0);
+  EXPECT_LT(row.letters.back().right, 80);
+}
+
 TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
   // Drawn first, as many programs do.
   open("BT /F 10 Tf 20 300 Td [(all f\\250) 333 (ur it)] TJ ET");
@@ -632,6 +667,18 @@ TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
     EXPECT_EQ(row.drawn.front().look.generic, GenericClass::Monospace) << after;
     EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Monospace) << after;
   }
+}
+
+TEST_F(EditPage, NewWordsAreReadableWhateverTheFontSays) {
+  open("BT /Y 10 Tf 20 300 Td (X) Tj ET");
+  EXPECT_FALSE(need(texts->set({.new_text = "no"})).rows.at(0).drawn[0].font);
+}
+
+TEST_F(EditPage, WordsBetweenEastAsianLettersLeaveThemAlone) {
+  open("BT /C 10 Tf 20 300 Td <4ee53002> Tj ET");
+  const auto row = need(texts->set({.new_text = "以 – hope。"})).rows.at(0);
+  EXPECT_TRUE(row.drawn.front().font);
+  EXPECT_TRUE(row.drawn.back().font);
 }
 
 TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
@@ -972,6 +1019,7 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
        Alignment::Center},
       {"in a circle", "10 303 m 10 331 52.2 331 52.2 303 c 52.2 275 10 275 10 303 c S",
        Alignment::Center},
+      {"at the end of its cell", "2 290 42 25 re S", Alignment::Right},
   };
   for (const auto& it : cases) {
     open("BT /F 10 Tf 20 300 Td (9999) Tj ET " + std::string(it.drawing));
@@ -1299,6 +1347,12 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "1. It was bright, and the clocks were all striking thirteen there",
        "1. It was bright, and all of the other clocks were all striking thirteen there at once",
        "20 1. 31 It 39 was 60 bright, 91 and 110 all 123 of 134 the"},
+      {"a title above a column that it does not stand in",
+       "BT /F 20 Tf 20 340 Td (Houses and Gardens) Tj /F 7 Tf 12 TL 0 -50 Td (all of the houses "
+       "and the gardens, too) Tj T* (and all of the gardens the houses, too) Tj T* (the gardens "
+       "and "
+       "all of the houses, too) Tj T* (the houses and all of the gardens, too) Tj ET",
+       "Houses and Gardens", "Houses and my Gardens", "20 Houses 93 and 132 my 165 Gardens"},
       {"single letters stand closer than cells",
        "BT /F 10 Tf 20 300 Td "
        "[(v)-300(1)-300(2)-300(.)-300(0)-878(x)-878(v)-300(1)-300(2)-300(.)-300(0)] TJ ET",
@@ -1537,6 +1591,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        Alignment::Right},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
+      {"the key of a line in a chart",
+       "60 250 m 60 340 l 189.5 250 m 189.5 340 l S 3 w 80 303 m 100 303 l S "
+       "BT /F 10 Tf 104 300 Td (Gardens) Tj ET",
+       "Gardens", Alignment::Left},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -1544,6 +1602,14 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
     ASSERT_NE(text, texts->texts().end()) << it.what;
     EXPECT_EQ(text->alignment, it.alignment) << it.what;
   }
+}
+
+TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
+  open("BT /F 10 Tf 20 300 Td 1 0 0 rg (ab) Tj 0 g (cd) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "abcd", {.new_text = "abcd", .bold = true}}), "");
+  const auto drawn = need(texts->set({.new_text = "abcd"})).rows.at(0).drawn;
+  EXPECT_EQ(drawn.at(1).colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(drawn.at(2).colour, Colour());
 }
 
 TEST_F(EditPage, SetsATextInAnotherLook) {
@@ -1797,6 +1863,25 @@ TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
   EXPECT_NE(drawn[0].shape->steps, drawn[1].shape->steps);
 }
 
+/// It leaves out the fractions of a thousandth that letters are wide.
+TEST_F(EditPage, ShowsLettersWhereThePageRendererPutsThem) {
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
+               ">>",
+               stream("BT /F 100 Tf 20 300 Td (aaa) Tj ET"),
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 /Widths [500.9] "
+               ">>"}))
+          .wait());
+  read();
+  const auto row = need(texts->set({.new_text = "aaaa"})).rows.at(0);
+  EXPECT_NEAR(row.letters.at(3).x, 170.27, 0.01);
+  EXPECT_NEAR(row.drawn.at(3).matrix[4], 170, 0.01);
+}
+
 TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
   document = need(engine.open_bytes(pages_with_subsets("abc", "xyz")).wait());
   read();
@@ -1842,6 +1927,20 @@ TEST_F(EditPage, TheBackdropLacksOneCellOfARowThatIsDrawnAtOnce) {
   EXPECT_TRUE(std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; }));
 }
 
+TEST_F(EditPage, TheBackdropKeepsCellsThatAreDrawnWithThisText) {
+  open("BT /F 10 Tf 20 300 Td [(one) -6000 (two)] TJ ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  const Rect area{0, 80, 300, 40};
+  const auto ink = [&](std::vector<Rect> kept) {
+    const BackdropRequest request{
+        .page = key(), .area = area, .hidden = {texts->texts()[0].box}, .kept = std::move(kept)};
+    const auto shown = need(backdrop(engine, document.document, request).wait()).picture;
+    return std::ranges::count_if(shown.pixels, [](uint8_t it) { return it < 0x80; });
+  };
+  EXPECT_EQ(ink({}), 0);
+  EXPECT_GT(ink(texts->others_drawn_with(0)), 0);
+}
+
 TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
   open("BT /F 10 Tf 20 300 Td (It was a bright cold day) Tj 30 -3 Td (others) Tj ET");
   ASSERT_EQ(texts->texts().size(), 2u);
@@ -1854,6 +1953,9 @@ TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
   };
   EXPECT_TRUE(is_empty({}));
   EXPECT_FALSE(is_empty(texts->beginnings_of_others(0)));
+
+  open("BT /F 10 Tf 20 300 Td ( ) Tj 0.05 0 Td (It was a bright cold day) Tj ET");
+  EXPECT_TRUE(is_empty(texts->beginnings_of_others(0))) << "the blank is no other text";
 }
 
 TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
@@ -1935,6 +2037,14 @@ TEST_F(EditPage, MovedPicturesStayCropped) {
     EXPECT_LT(picture.setting, texts->model().page.settings.size()) << "as transparent as before";
     EXPECT_EQ(texts->model().page.clips[picture.inside].is_box, frame[0] == '3');
   }
+}
+
+TEST(ParagraphText, KoreanWordsGoOnInTheNextLine) {
+  std::vector<Line> lines(3);
+  lines[0].text = U"한글폰트", lines[1].text = U"가 글자를", lines[2].text = U"찾아";
+  for (Line& line : lines) line.sources.resize(line.text.size());
+  const Paragraph paragraph{.lines = {0, 1, 2}, .ends_early = {false, false, true}};
+  EXPECT_EQ(ParagraphText::read(lines, paragraph).text, U"한글폰트가 글자를 찾아");
 }
 
 }  // namespace
