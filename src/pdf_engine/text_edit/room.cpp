@@ -138,8 +138,12 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     });
     // The text may take half of a blank behind it.
     const double taken = is_own ? 0.5 * box.width() : 0;
+    // Large pictures have white around them.
+    constexpr double large = 4;
+    const bool is_large = is_area && std::min(box.width(), box.height()) > large * size_;
     if (!under_text)
-      boxes_.push_back({{box.left + taken, box.bottom, box.right, box.top}, 0.15 * size_});
+      boxes_.push_back(
+          {{box.left + taken, box.bottom, box.right, box.top}, (is_large ? 0.5 : 0.15) * size_});
     if (!is_area && (is_own || is_underscore(box))) return;
     drawn_.push_back({box, is_area});
     if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);

@@ -292,7 +292,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
       line.right - line.left > std::max(most_of_page * area.width(), shortest_full * line.size);
   // Or by accident, where several begin at the same place.
   constexpr int several_begin = 4;
-  if (is_centred) centres.next += lefts.sum() >= several_begin ? 3 : 6;
+  // But hardly at the very middle of the page.
+  const bool is_exact = is_middle(area.left, area.right, 0.01 * line.size) && lefts.next == 0;
+  if (is_centred) centres.next += lefts.sum() >= several_begin && !is_exact ? 3 : 6;
   if (lefts.sum() + rights.sum() + centres.sum() == 0 && is_middle_of_shape(line)) {
     paragraph.alignment = Alignment::Center;
     return;
@@ -535,6 +537,9 @@ bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area
     if (&other != &line) ends.push_back(other.right);
   }
   if (std::abs(area.right - line.right - (left - area.left)) <= tolerance) return true;
+  // The only text of a page.
+  constexpr double widest_margin = 0.12;
+  if (ends.empty() && area.right - line.right < widest_margin * area.width()) return true;
   // On a title page, all may begin anywhere and end at one place.
   constexpr long several = 2;
   const auto at_edge = std::ranges::count_if(

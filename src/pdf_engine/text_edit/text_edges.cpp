@@ -107,8 +107,12 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
       count > 1 ? (first.base - last.base) / static_cast<double>(count - 1) : 1.2 * size;
   if (count > 1) paragraph.alignment = alignment_of(paragraph, size);
   constexpr size_t longest_name = 4;
+  constexpr double widest_name = 20;
   if (count > 1 && count <= longest_name && paragraph.alignment == Alignment::Left &&
-      std::ranges::all_of(paragraph.lines, [&](size_t i) { return is_middle_of_shape(lines_[i]); }))
+      std::ranges::all_of(paragraph.lines, [&](size_t i) {
+        return lines_[i].right - lines_[i].left < widest_name * size &&
+               is_middle_of_shape(lines_[i]);
+      }))
     paragraph.alignment = Alignment::Center;
 
   // Its column is as wide as the lines around it that begin at the same edge.

@@ -994,6 +994,13 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   open("BT /F 10 Tf 20 300 Td [(a)-400(b)-400(c)-400(d)] TJ ET");
   EXPECT_EQ(texts->texts()[0].text, "a b c d");
 
+  // A program that moved each letter had other widths in mind than the font.
+  open("BT /F 10 Tf 20 300 Td [(n)-100(e)50(n)-100(e)50(n)-100(e)50(n)-100(e)] TJ ET");
+  const auto old = need(texts->set({.new_text = "nenenene"})).rows.at(0).letters;
+  const auto moved = need(texts->set({.new_text = "enen"})).rows.at(0).letters;
+  EXPECT_NEAR(moved[1].x - moved[0].x, old[2].x - old[1].x, 0.01);
+  EXPECT_NEAR(moved[2].x - moved[1].x, old[1].x - old[0].x, 0.01);
+
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
   const auto word = need(texts->set({.new_text = "To cases houses"})).rows.at(0);
@@ -1586,6 +1593,14 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
        "(hope) Tj -78.6 -100 Td (map of it) Tj ET",
        "map", Alignment::Center},
+      {"a title in the very middle of the page, though others begin where it does",
+       "BT /F 10 Tf 109.973 300 Td (The title of a page) Tj 0 -40 Td (and some of its lines, which "
+       "go on) Tj 0 -12 Td (for a while and then end) Tj 0 -30 Td (somewhere else than it does) Tj "
+       "-25 -30 Td (and further out, with more of them) Tj ET",
+       "The title of a page", Alignment::Center},
+      {"all that stands on a page, at its right margin",
+       "BT /F 10 Tf 180 300 Td (The title of the page) Tj ET", "The title of the page",
+       Alignment::Right},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
       {"the key of a line in a chart",
