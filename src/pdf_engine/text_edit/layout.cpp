@@ -1001,10 +1001,12 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (setting.alignment == Alignment::Center && !setting.anew && !setting.may_overlap &&
       room.is_in_middle_of_box() && set_label(rows, dropped, setting, room, stay_in_margin))
     return {};
-  if (setting.alignment == Alignment::Center && !setting.anew &&
-      (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting) ||
-       grow_each(rows, dropped, setting, try_all)))
-    return {};
+  if (setting.alignment == Alignment::Center && !setting.anew) {
+    if (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting)) return {};
+    if (setting.lines > 1 && !setting.may_overlap && room.right_below_rule())
+      return Err(LayoutError::NoRoom);
+    if (grow_each(rows, dropped, setting, try_all)) return {};
+  }
   // Names and addresses at the right edge were broken by hand.
   constexpr size_t a_few = 4;
   if (setting.alignment == Alignment::Right && setting.lines > 1 && setting.lines <= a_few &&

@@ -1231,10 +1231,11 @@ double spread_of(const PageText& page, const ShownText& shown) {
   // Where blanks are letters, too, no gap stands for one.
   const bool is_meant =
       (said > 0 && std::abs(spread - said) < slack) || (has_blanks && gaps.size() >= several);
-  return is_meant && 2 * same > static_cast<long>(gaps.size()) && spread > least * shown.size &&
-                 spread < most * shown.size
-             ? spread
-             : 0;
+  // "7 of 8" has two gaps of three.
+  const bool is_even = gaps.size() > several ? 2 * same > static_cast<long>(gaps.size())
+                                             : same == static_cast<long>(gaps.size());
+  return is_meant && is_even && spread > least * shown.size && spread < most * shown.size ? spread
+                                                                                          : 0;
 }
 
 bool hangs_down(const PageText& page, size_t glyph) {

@@ -140,6 +140,7 @@ class ParagraphFinder {
   bool runs_over(const Paragraph& paragraph, double edge) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
   long others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const;
+  bool has_rounded_places(const Line& line) const;
   bool is_stretched(const Paragraph& paragraph, double clearly = 0.025) const;
   [[nodiscard]] bool has_exact_gaps(const Paragraph& paragraph) const;
   bool has_even_gaps(const Paragraph& paragraph) const;

@@ -308,6 +308,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   constexpr int a_few = 3;
   const bool is_heading =
       line.left <= column_left + exact && lefts.sum() >= a_few && rights.next <= one_neighbour;
+  // Or several others begin there, too, and none but that one ends at this place.
+  constexpr int several_around = 5, one_far_away = 2;
+  const bool is_entry = !is_number && lefts.sum() >= several_around &&
+                        rights.next <= one_neighbour && rights.others <= one_far_away;
   // The title of a slide has the middle of one other line by accident.
   const bool is_heading_of_all =
       lines_.size() > 1 && std::ranges::none_of(lines_, [&](const Line& other) {
@@ -328,7 +332,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   else if (is_number && has_twin && !begins_as_number && centres.next == 0 &&
            ends_cell(line, cell_left, cell_right))
     paragraph.alignment = Alignment::Right;
-  else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long || is_heading) &&
+  else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long || is_heading || is_entry) &&
            (lefts.sum() >= centres.sum() || begins_column))
     paragraph.alignment = Alignment::Left;
   else if (is_weak && lefts.sum() == 0 && !begins_block && !is_code &&
