@@ -34,11 +34,15 @@ void hide(FPDF_PAGE page, const PageTransform& transform, const BackdropRequest&
       return shared > std::min(2.f, box.width / 2) && y >= area.y && y <= area.y + area.height;
     };
     auto is_same = [&](const Rect& line) {
-      constexpr float slack = 2;  // PDFium's bounds of lines are generous
+      // PDFium's bounds of lines are generous, the more the thicker they are. Those of areas are
+      // exact, and many small ones may lie side by side.
+      const float thickness = std::min(line.width, line.height);
+      const bool is_line = std::max(line.width, line.height) > 4 * thickness;
+      const float slack = is_line ? 2 : std::min(2.f, thickness / 2);
+      const float more = 2 * slack + (is_line ? 2 * thickness : 0);
       return std::abs(line.x + line.width / 2 - x) < slack &&
              std::abs(line.y + line.height / 2 - y) < slack &&
-             std::abs(line.width - box.width) < 2 * slack &&
-             std::abs(line.height - box.height) < 2 * slack;
+             std::abs(line.width - box.width) < more && std::abs(line.height - box.height) < more;
     };
     auto is_other = [&] {
       FS_MATRIX own{1, 0, 0, 1, 0, 0};

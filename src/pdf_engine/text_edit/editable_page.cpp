@@ -12,8 +12,8 @@
 #include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/text_edit/added_text.h"
 #include "pdf_engine/text_edit/edits.h"
+#include "pdf_engine/text_edit/letter_program.h"
 #include "pdf_engine/text_edit/page_work.h"
-#include "pdf_engine/walk/letter_program.h"
 
 namespace pdf_editor::text_edit {
 
@@ -230,8 +230,7 @@ std::shared_ptr<const LetterShape> EditablePage::shape_of(const ShownFont& font,
   for (const auto& [other, shape] : shapes) {
     if (shape || (!is_new && other != code)) continue;
     if (font.kind() == ShownFont::Kind::Type3) {
-      shapes[other] =
-          std::make_shared<LetterShape>(content::walk::program_shape(file_->reader(), font, other));
+      shapes[other] = std::make_shared<LetterShape>(program_shape(file_->reader(), font, other));
       continue;
     }
     const std::u32string text = font.text(other);

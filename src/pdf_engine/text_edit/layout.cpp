@@ -287,7 +287,7 @@ class Flow {
         carried_.assign(std::make_move_iterator(from), std::make_move_iterator(row.words.end()));
         row.words.erase(from, row.words.end());
         part.end = row.words.size();
-        if (!may_go_on_below(row, end - left) || (row.ends_early && is_cut_short(end)))
+        if (!may_go_on_below(row, part.first, end - left) || (row.ends_early && is_cut_short(end)))
           return Err(LayoutError::NoRoom);
         if (row.ends_early || has_tabs(i + 1)) insert_row(i, part.first);
         rows_[i].ends_early = false;
@@ -314,9 +314,14 @@ class Flow {
     return {};
   }
 
-  /// A line by itself gets a second row, but not numbers, nor words between others or in a figure.
-  bool may_go_on_below(const Row& row, double width) const {
+  /// A line by itself gets a second row, but not numbers, nor words between others, in a figure or
+  /// in a menu. `first` is the first word of its part.
+  bool may_go_on_below(const Row& row, size_t first, double width) const {
     if (setting_.wraps || setting_.anew || setting_.may_overlap) return true;
+    constexpr double widest_entry = 10;
+    if (first > 0 && first < row.words.size() && !row.words[first].in_column &&
+        width < widest_entry * setting_.size)
+      return false;
     if (setting_.is_formula ||
         (setting_.alignment == Alignment::Right && is_number(row.words.front())) ||
         (setting_.lines == 1 && room_.goes_on()))
@@ -346,7 +351,9 @@ class Flow {
                                                        : first > 0   ? like.words[first].left
                                                                      : like.left);
     // It has the same room on both sides.
-    if (setting_.alignment == Alignment::Center && !setting_.wraps && !setting_.anew)
+    if (((setting_.alignment == Alignment::Center && !setting_.wraps) ||
+         setting_.alignment == Alignment::Right) &&
+        !setting_.anew)
       row.left = rows_[above].left, row.right = rows_[above].right;
     rows_.insert(rows_.begin() + static_cast<long>(above) + 1, std::move(row));
   }

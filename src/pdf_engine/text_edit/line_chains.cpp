@@ -67,12 +67,13 @@ void ParagraphFinder::link() {
       if (below == nothing || lower.base > lines_[below].base) below = l;
     }
     // A label beside one of two lines makes it no cell of its own.
-    const auto ends_alike = [&](const Line& lower) {
-      return std::abs(upper.right - lower.right) < 0.25 * upper.size &&
+    const auto is_aligned = [&](const Line& lower) {
+      const double left = upper.left - lower.left, right = upper.right - lower.right;
+      return std::min(std::abs(right), std::abs(left + right) / 2) < 0.25 * upper.size &&
              upper.base - lower.base < 1.5 * upper.size;
     };
     const bool is_divided = below != nothing &&
-                            (flows_on(upper, lines_[below]) || ends_alike(lines_[below])) &&
+                            (flows_on(upper, lines_[below]) || is_aligned(lines_[below])) &&
                             is_joinable_hyphen(upper.text, lines_[below].text);
     if (is_divided) cells_[below] = cells_[u];
     if (below != nothing && flows_on(upper, lines_[below]) && !cells_[u]) cells_[below] = false;
@@ -178,11 +179,13 @@ bool ParagraphFinder::is_number_of_heading(const Line& line) const {
          });
 }
 
-/// An explanation has ended, and what the next one is about hangs out in a typewriter font.
+/// An explanation has ended, and what the next one is about hangs out in a typewriter font, or
+/// below a blank line.
 bool ParagraphFinder::begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const {
-  constexpr double least = 0.7;
+  constexpr double least = 0.7, blank_line = 1.6;
   constexpr std::u32string_view stops = U".:!?";
-  return entries_[l].is_typewriter && !entries_[u].is_typewriter &&
+  const bool is_apart = upper.base - lower.base > blank_line * upper.size;
+  return (is_apart || (entries_[l].is_typewriter && !entries_[u].is_typewriter)) &&
          lower.left < upper.left - least * upper.size &&
          stops.find(upper.text.back()) != stops.npos;
 }
@@ -522,6 +525,18 @@ bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
          static_cast<long>(widths.size());
 }
 
+/// "insert (Channel)", "remove (Channel)"
+bool ParagraphFinder::end_alike(const Paragraph& paragraph) const {
+  const auto last_word = [&](size_t line) {
+    const std::u32string_view text = lines_[line].text;
+    const size_t blank = text.rfind(U' ');
+    return blank == text.npos ? std::u32string_view() : text.substr(blank);
+  };
+  const std::u32string_view word = last_word(paragraph.lines[0]);
+  return paragraph.lines.size() > 2 && !word.empty() &&
+         std::ranges::all_of(paragraph.lines, [&](size_t i) { return last_word(i) == word; });
+}
+
 /// Commands do.
 bool ParagraphFinder::has_one_line_twice(const Paragraph& paragraph) const {
   std::set<std::u32string_view> texts;
@@ -573,9 +588,9 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
-  if (are_cells || are_sentences(paragraph) || has_one_line_twice(paragraph) || is_output ||
-      2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
-      are_explanations(paragraph) || is_address(paragraph))
+  if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
+      has_one_line_twice(paragraph) || is_output || 2 * tags > static_cast<long>(count) ||
+      has_lines_of_its_own(paragraph) || are_explanations(paragraph) || is_address(paragraph))
     return true;
   // The longest line is always a full one, unless the column is known to be wider.
   const long longest = paragraph.has_edge ? 0 : 1;
@@ -700,6 +715,7 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
   if (lines.size() < 3 || !is_column) return starts;
   for (size_t i = 1; i < lines.size(); ++i)
     if (std::abs(lefts[i] - left) > 0.7 * size &&
+        !is_joinable_hyphen(lines_[lines[i - 1]].text, lines_[lines[i]].text) &&
         (i + 1 == lines.size() || std::abs(lefts[i + 1] - left) <= 0.2 * size))
       starts.push_back(i);
   return starts;

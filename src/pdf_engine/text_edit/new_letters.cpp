@@ -608,7 +608,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
     return letters;
   };
   size_t missing = 0;
-  auto letters = compose(!is_misread, missing);
+  auto letters = compose(!is_misread && !wanted.is_whole, missing);
   // A word of two fonts looks odd when most of it comes from the wrong one. And beside Type 3
   // fonts, whose size nobody can compare, readers would take its parts for words.
   const auto added = static_cast<size_t>(std::ranges::count_if(letters, [&](const NewLetter& it) {

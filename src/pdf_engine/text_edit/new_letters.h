@@ -14,6 +14,8 @@ struct Style {
   std::string family = {};  ///< one of the page's own, by its family_key
   double scale = 1;         ///< of the size
   std::string colour = {};  ///< an operator: "1 0 0 rg"
+  /// No letters of the page's own font, which lacks some of the text: the nearest one has all.
+  bool is_whole = false;
 
   bool changes_font() const { return bold || italic || generic || !family.empty(); }
   bool changes_widths() const { return changes_font() || scale != 1; }

@@ -114,6 +114,7 @@ class ParagraphFinder {
   double share_of_capitals(const Paragraph& paragraph) const;
   bool has_lines_of_its_own(const Paragraph& paragraph) const;
   bool are_explanations(const Paragraph& paragraph) const;
+  bool end_alike(const Paragraph& paragraph) const;
   bool begins_more_rows(const Paragraph& paragraph) const;
   bool has_one_line_twice(const Paragraph& paragraph) const;
   bool are_sentences(const Paragraph& paragraph) const;
@@ -130,6 +131,7 @@ class ParagraphFinder {
   bool has_circle_before(const Line& line) const;
   Alignment alignment_of(const Paragraph& paragraph, double size) const;
   void measure(Paragraph& paragraph) const;
+  void end_sentences(Paragraph& paragraph) const;
   std::vector<size_t> loose_ends(const Paragraph& paragraph,
                                  const std::set<size_t>& numbered) const;
   bool follows_label(const Line& label) const;

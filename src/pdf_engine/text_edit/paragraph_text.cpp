@@ -343,11 +343,12 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     const bool is_in_sentence = i == 1 && goes_on && is_number(last);
     const bool may_be_blank = flows || ((i > 1 || is_in_sentence) && word.gap < 1.5 * line.size);
     // What follows the number of an item, or a line of a table, keeps its place.
-    const bool is_numbered_item = i == 1 && last.text.size() > 1 && is_number(last) &&
+    const bool is_behind_number = i == 1 && is_number(last);
+    const bool is_numbered_item = is_behind_number && last.text.size() > 1 &&
                                   (last.text.ends_with(U')') || last.text.ends_with(U'.'));
-    const bool is_item =
-        (is_numbered_item && ((word.tab && !is_in_sentence) || begins_below(line, word.left))) ||
-        follows_label(words, i, line);
+    const bool is_item = (is_numbered_item && word.tab && !is_in_sentence) ||
+                         (is_behind_number && begins_below(line, word.left)) ||
+                         follows_label(words, i, line);
     const bool is_cell = is_axis || is_divided(line, last.left + last.width, word.left) ||
                          holds_picture(line, last.left + last.width, word.left);
     word.tab |= is_item || is_cell;
@@ -506,6 +507,8 @@ void RowBuilder::keep_other_looks(Change& change) const {
       core = body_letter(core - 1);
     else if (head > 0)
       core = letter_before(core - 1);
+    else if (tail == length && stands_for_itself(change.start))
+      return change.text.resize(change.text.size() - tail), void(change.end = change.start);
   }
   if (!has_look(core)) return;
   // Accents stand over their letters, those of a logo higher and lower.
@@ -559,6 +562,13 @@ bool RowBuilder::has_letters(const ShownText& shown) const {
     return page_.shown[glyph.shown].state.font == shown.state.font && !glyph.text.empty() &&
            u_isalnum(static_cast<UChar32>(glyph.text[0])) != 0;
   });
+}
+
+/// A sign of another font, which may be an arrow where the text says "!".
+bool RowBuilder::stands_for_itself(size_t sign) const {
+  return sign < text_.sources.size() && text_.sources[sign].glyph != nothing &&
+         !u_isalnum(static_cast<UChar32>(text_.text[sign])) &&
+         std::get<0>(look_of(sign)) != std::get<0>(usual_look());
 }
 
 /// New words behind a raised or lowered figure, or behind "x", look like the words before it.
@@ -758,6 +768,9 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   if (!follows_word && !meets_leader && change.start < sources.size() &&
       sources[change.start].glyph != nothing) {
     if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
+    if (size_t before = change.start; stands_for_itself(before))
+      while (before-- > 0 && sources[before].line == sources[change.start].line)
+        if (is_letter(before)) return anchor(body_letter(before), true);
     return anchor(change.start, false);
   }
   for (size_t i = before_leader(change.start); i-- > 0;) {
@@ -881,14 +894,17 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     auto add_until = [&](size_t end) {
       while (next < end) {
         size_t glyph = text_.sources[next].glyph, start = next++;
-        if (glyph == nothing) continue;
+        // Pictures may have names, but no letters.
+        constexpr size_t longest_ligature = 4;
+        if (glyph == nothing || page_.glyphs[glyph].text.size() > longest_ligature) continue;
         while (next < end && text_.sources[next].glyph != nothing &&
                page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown)
           ++next;
         Change& same = all.emplace_back(
             Change{.start = start, .end = next, .text = text_.text.substr(start, next - start)});
         // Bullets come from fonts of signs.
-        same.keeps_font = !letters_.word(same.text, page_.glyphs[glyph].shown, style_);
+        same.keeps_font = (same.text.size() == 1 && is_bullet(same.text[0])) ||
+                          !letters_.word(same.text, page_.glyphs[glyph].shown, style_);
       }
     };
     for (Change& change : changes) {
@@ -934,6 +950,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
 
     Style style = style_;
     if (change.keeps_font) style = {.scale = style_.scale, .colour = style_.colour};
+    style.is_whole = change.is_whole;
     const std::u32string& text = change.text;
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {
@@ -964,13 +981,20 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
 }
 
 /// Words among dots that lead over to a page number take the place of some.
-void RowBuilder::part_from_leaders(Row& row) {
+void RowBuilder::part_from_leaders(Row& row) const {
   for (size_t i = 1; i < row.words.size(); ++i) {
     Word& word = row.words[i];
     if (word.is_new && word.text.find_first_not_of(leader_signs) != word.text.npos)
       word.leader = false;
     word.tab |= word.leader != row.words[i - 1].leader;
   }
+  // A new title in the place of them all, with the number, begins where the old one did.
+  constexpr long fewest = 3;
+  const auto is_dot = [](char32_t c) { return leader_signs.contains(c); };
+  if (row.ends_cell && row.index != nothing && row.words.back().is_new &&
+      std::ranges::none_of(row.words, &Word::leader) &&
+      std::ranges::count_if(lines_[paragraph_.lines[row.index]].text, is_dot) > fewest)
+    row.ends_cell = false;
 }
 
 /// New text stands where the old did, or where the word stood in front of which it comes in.

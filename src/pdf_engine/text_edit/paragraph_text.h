@@ -24,6 +24,7 @@ struct Change {
   std::u32string text;
   size_t like = nothing;  ///< a letter of the old text that the new ones look like; none: the first
   bool keeps_font = false;  ///< whatever font is wanted for the others: it lacks these
+  bool is_whole = false;    ///< see Style
 };
 
 /// What leads from one text to the other, word by word, so that everything else keeps its letters.
@@ -65,6 +66,7 @@ class RowBuilder {
   void keep_other_looks(Change& change) const;
   size_t behind_kerning(size_t character, size_t end) const;
   bool has_letters(const ShownText& shown) const;
+  bool stands_for_itself(size_t sign) const;
   size_t body_letter(size_t character) const;
   size_t letter_before_formula(size_t character) const;
   size_t letter_before(size_t character) const;
@@ -79,7 +81,7 @@ class RowBuilder {
   bool is_link(size_t character) const;
   std::optional<size_t> word_before(const Change& change) const;
   void take_place(const Change& change);
-  static void part_from_leaders(Row& row);
+  void part_from_leaders(Row& row) const;
   bool replaces_first_word(const Change& change) const;
   void begin_row(const Change& change, size_t start);
   void add_row();

@@ -285,6 +285,11 @@ void Room::find_column(double left) {
             ends, [&](double other) { return std::abs(other - end) < exact * size_; });
         same > most)
       most = same, column_right_ = end;
+  // A title that runs across it does not stand in it.
+  if (column_right_ && std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+        return lines_[i].right > *column_right_ + size_;
+      }))
+    column_right_.reset();
 }
 
 /// Letters of other scripts may be much larger than those beside them, with signs above and below.

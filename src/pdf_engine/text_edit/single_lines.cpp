@@ -57,9 +57,15 @@ bool ParagraphFinder::is_middle_of_page(const Line& line) const {
          });
 }
 
-/// Where a long line above or below it does.
+/// Where a long line above or below it does, or another text of the header and the footer.
 bool ParagraphFinder::begins_at_rule(const Line& line) const {
   constexpr double farthest = 6, exact = 0.03, shortest = 10;
+  if (std::ranges::any_of(lines_, [&](const Line& other) {
+        return &other != &line && same_frame(line, other) && other.size == line.size &&
+               std::abs(other.left - line.left) < exact * line.size &&
+               std::abs(other.right - line.right) > line.size;
+      }))
+    return true;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
@@ -253,8 +259,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Two that are nearly as long as each other have one middle exactly.
     const double middle = (other.left + other.right) / 2;
     const bool is_alike = left > 0.03 * line.size && std::abs(middle - centre) < 0.1 * left;
-    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign &&
-        !is_item(other) && !has_picture_before(other))
+    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign && !is_item(other) &&
+        !has_picture_before(other))
       centres.add(line, other);
     column_left = std::min(column_left, other.left);
     column_right = std::max(column_right, other.right);
@@ -325,9 +331,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Left;
   else if (is_weak && is_indented_from_column(line))
     paragraph.alignment = Alignment::Left;
-  // Words of a program end below others by accident.
+  // Words of a program end below others by accident, and several have cells of their own.
   else if (rights.sum() > 0 && rights.sum() >= centres.sum() && is_typewriter && !is_figure(line) &&
-           rights.next <= one_neighbour)
+           (rights.next <= one_neighbour || line.text.find(U' ') != line.text.npos))
     paragraph.alignment = Alignment::Left;
   // One far away ends there by accident, unless the line stands at the right.
   else if (rights.sum() > (line.left < (area.left + area.right) / 2 ? 1 : 0) &&
@@ -485,7 +491,10 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
     const pdf::Rect rule = content::bounds(turn, obstacle.box);
     const double distance = std::abs((rule.bottom + rule.top) / 2 - line.base);
-    if (rule.width() < shortest * line.size || rule.height() > rule.width() ||
+    // Some of its words are underlined.
+    const bool is_own =
+        rule.left > line.left + exact * line.size && rule.right < line.right + exact * line.size;
+    if (rule.width() < shortest * line.size || rule.height() > rule.width() || is_own ||
         rule.right < line.left || rule.left > line.right || distance >= nearest)
       continue;
     nearest = distance;

@@ -205,10 +205,36 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
         i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
         ends_early(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], paragraph));
   for (const size_t i : loose_ends(paragraph, numbered)) paragraph.ends_early[i] = false;
+  end_sentences(paragraph);
   // Where half of the lines in the middle were ended by hand, the longest one was, too.
   if (paragraph.alignment == Alignment::Center && count > 2 &&
       2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
     paragraph.ends_early.assign(count, true);
+}
+
+/// Most lines that end with their sentence leave room behind it: the writer ended the others, too.
+void ParagraphFinder::end_sentences(Paragraph& paragraph) const {
+  constexpr std::u32string_view stops = U".!?";
+  constexpr size_t several = 2;
+  std::vector<size_t> sentences;
+  size_t early = 0;
+  for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i)
+    if (stops.contains(lines_[paragraph.lines[i]].text.back()) &&
+        begins_sentence(lines_[paragraph.lines[i + 1]].text)) {
+      sentences.push_back(i);
+      early += paragraph.ends_early[i];
+    }
+  if (early < several) return;
+  // No prose has a capital letter at the beginning of each line, whatever the one above ends with.
+  constexpr double by_accident = 0.001;
+  const size_t breaks = paragraph.lines.size() - 1;
+  const bool are_notes = std::all_of(paragraph.lines.begin() + 1, paragraph.lines.end(),
+                                     [&](size_t i) { return begins_sentence(lines_[i].text); }) &&
+                         std::pow(share_of_capitals(paragraph), breaks) < by_accident;
+  if (are_notes)
+    paragraph.ends_early.assign(paragraph.lines.size(), true);
+  else if (2 * early > sentences.size())
+    for (const size_t i : sentences) paragraph.ends_early[i] = true;
 }
 
 /// Lines that end in the middle of a sentence, although a short word more would just have fitted:

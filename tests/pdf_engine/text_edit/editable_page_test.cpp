@@ -510,6 +510,12 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "dogs) Tj T* (The god saw all of the cats) Tj T* (The act saw all of the dogs) Tj 165 0 Td "
        "(It was taken from the house) Tj ET",
        "It was taken from the house"},
+      {"the rest of a divided word, in the middle below lines of one length",
+       "BT /F 10 Tf 85.24 300 Td (It was a bright cold day in the) Tj -0.55 -12 Td (month of "
+       "April, and the clocks) Tj -0.55 -12 Td (were striking for the interpola-) Tj 57.80 -12 Td "
+       "(tion) Tj ET",
+       "It was a bright cold day in the month of April, and the clocks were striking for the "
+       "interpolation"},
       {"ragged lines that end where all of them look best",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the clocks were) Tj T* "
        "(striking thirteen, for all of the people who were in) Tj T* (it and for others that had "
@@ -539,6 +545,12 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "houses \\(8\\)) Tj 1 0 0 1 20 291 Tm (.houses) Tj 1 0 0 1 60 291 Tm (Houses only, all of "
        "these \\(16\\)) Tj 1 0 0 1 20 282 Tm (.new) Tj 1 0 0 1 60 282 Tm (Others) Tj ET",
        "Houses only, all of these (16)"},
+      {"half of a word that stands before another hyphen, too",
+       "BT /F 10 Tf 12 TL 4.209 Tw 20 300 Td (All that is involved in excitation-) Tj T* 6.902 Tw "
+       "(contraction, and excitation-things) Tj T* 1.1 Tw (are all of them in it, and others too) "
+       "Tj T* 0 Tw (as well.) Tj ET",
+       "All that is involved in excitation-contraction, and excitation-things are all of them in "
+       "it, and others too as well."},
       {"two blanks behind a sentence of a full line",
        "BT /F 10 Tf 12 TL 5 Tw 20 300 Td (registers of those houses.  In such a day, the) Tj T* "
        "(registers of those houses:  In such a day, all) Tj ET",
@@ -570,6 +582,18 @@ TEST_F(EditPage, TitlePagesEndAtTheRight) {
   EXPECT_TRUE(stands_at_right());
 }
 
+TEST_F(EditPage, LinesAtTheRightGoOnAsWideAsTheOthers) {
+  open(
+      "BT /F 10 Tf 150.49 300 Td (An open source font) Tj 48.38 -12 Td (by a man) Tj "
+      "-11.11 -12 Td (from a town) Tj ET");
+  const std::string text =
+      texts->texts()[0].text + " that nobody has seen since the old days, when it was";
+  EXPECT_THAT(rows({.new_text = text}),
+              ElementsAre("150 100 An open source font ", "199 112 by a man",
+                          "168 124 from a town that ", "164 136 nobody has seen ",
+                          "157 148 since the old days, ", "188 160 when it was"));
+}
+
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
   // Both have one middle.
   open(
@@ -585,6 +609,12 @@ TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   EXPECT_EQ(row.drawn[6].text, U"n");
   EXPECT_EQ(row.drawn[6].colour, row.drawn[0].colour);
   EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
+}
+
+TEST_F(EditPage, ANewTitleInTheContentsBeginsWhereTheOldOneDid) {
+  open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
+  const auto row = need(texts->set({.new_text = "7. Gardens"})).rows.at(0);
+  EXPECT_LT(row.letters.back().right, 80);
 }
 
 TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
@@ -1310,6 +1340,12 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "1. It was bright, and the clocks were all striking thirteen there",
        "1. It was bright, and all of the other clocks were all striking thirteen there at once",
        "20 1. 31 It 39 was 60 bright, 91 and 110 all 123 of 134 the"},
+      {"a title above a column that it does not stand in",
+       "BT /F 20 Tf 20 340 Td (Houses and Gardens) Tj /F 7 Tf 12 TL 0 -50 Td (all of the houses "
+       "and the gardens, too) Tj T* (and all of the gardens the houses, too) Tj T* (the gardens "
+       "and "
+       "all of the houses, too) Tj T* (the houses and all of the gardens, too) Tj ET",
+       "Houses and Gardens", "Houses and my Gardens", "20 Houses 93 and 132 my 165 Gardens"},
       {"single letters stand closer than cells",
        "BT /F 10 Tf 20 300 Td "
        "[(v)-300(1)-300(2)-300(.)-300(0)-878(x)-878(v)-300(1)-300(2)-300(.)-300(0)] TJ ET",
@@ -1551,6 +1587,14 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
     ASSERT_NE(text, texts->texts().end()) << it.what;
     EXPECT_EQ(text->alignment, it.alignment) << it.what;
   }
+}
+
+TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
+  open("BT /F 10 Tf 20 300 Td 1 0 0 rg (ab) Tj 0 g (cd) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "abcd", {.new_text = "abcd", .bold = true}}), "");
+  const auto drawn = need(texts->set({.new_text = "abcd"})).rows.at(0).drawn;
+  EXPECT_EQ(drawn.at(1).colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(drawn.at(2).colour, Colour());
 }
 
 TEST_F(EditPage, SetsATextInAnotherLook) {

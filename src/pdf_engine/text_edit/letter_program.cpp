@@ -1,14 +1,66 @@
-#include "pdf_engine/walk/letter_program.h"
+#include "pdf_engine/text_edit/letter_program.h"
 
+#include "pdf_engine/picture/picture.h"
 #include "pdf_engine/walk/inline_picture.h"
 
-namespace pdf_editor::content::walk {
+namespace pdf_editor::text_edit {
 namespace {
 
+using content::Matrix;
+using content::Place;
+using content::walk::InlinePicture;
+using content::walk::Path;
+using content::walk::PathPart;
+using content::walk::Picture;
 using pdf::fonts::LetterShape;
 using Kind = LetterShape::Step::Kind;
 
-class Drawing : public Visitor {
+constexpr int64_t longest = 2000;
+
+/// Black and white as fax machines pack them, a bit for each dot: the library for TIFF files knows
+/// how, so it gets one.
+std::optional<std::string> unpack_fax(const pdf::Reader& reader, const InlinePicture& picture,
+                                      int64_t width, int64_t height) {
+  const auto settings =
+      reader.resolve_dictionary(reader.resolve(picture.dictionary, "DecodeParms"));
+  const bool is_fax = picture.packing == "CCITTFaxDecode" || picture.packing == "CCF";
+  if (!is_fax || !settings || reader.resolve(*settings, "K").integer().value_or(0) >= 0 ||
+      reader.resolve(*settings, "Columns").integer().value_or(1728) != width ||
+      reader.resolve(*settings, "EncodedByteAlign").boolean().value_or(false))
+    return std::nullopt;
+  std::string file("II*\0", 4);
+  const auto add = [&](uint64_t value, int bytes) {
+    for (int i = 0; i < bytes; ++i) file += static_cast<char>(value >> 8 * i);
+  };
+  constexpr int entries = 9, data = 8 + 2 + 12 * entries + 4;
+  add(8, 4), add(entries, 2);
+  const auto entry = [&](int tag, uint64_t value) {
+    add(tag, 2), add(4, 2), add(1, 4), add(value, 4);
+  };
+  entry(256, static_cast<uint64_t>(width));
+  entry(257, static_cast<uint64_t>(height));
+  entry(258, 1);     // bit for each dot
+  entry(259, 4);     // packed as by fax machines
+  entry(262, 0);     // white is 0
+  entry(273, data);  // where it begins
+  entry(277, 1);     // colour
+  entry(278, static_cast<uint64_t>(height));
+  entry(279, picture.data.size());
+  add(0, 4);
+  const auto decoded = picture::decode(file + picture.data);
+  if (!decoded) return std::nullopt;
+  const bool black_is_one = reader.resolve(*settings, "BlackIs1").boolean().value_or(false);
+  const size_t row_bytes = (static_cast<size_t>(width) + 7) / 8;
+  std::string bits(row_bytes * static_cast<size_t>(height), '\0');
+  for (size_t y = 0, dot = 0; y < decoded->height; ++y)
+    for (size_t x = 0; x < decoded->width; ++x, ++dot)
+      if ((decoded->bgra[4 * dot] < 0x80) == black_is_one)
+        bits[y * row_bytes + x / 8] =
+            static_cast<char>(bits[y * row_bytes + x / 8] | 0x80 >> x % 8);
+  return bits;
+}
+
+class Drawing : public content::walk::Visitor {
  public:
   explicit Drawing(const pdf::Reader& reader) : reader_(reader) {}
 
@@ -27,12 +79,12 @@ class Drawing : public Visitor {
   }
 
   void picture(const Picture& picture) override {
-    const auto read =
-        picture.object ? std::nullopt : read_inline(reader_, picture.operation.text());
+    auto read = picture.object ? std::nullopt
+                               : content::walk::read_inline(reader_, picture.operation.text());
     if (!read || !add_dots(*read, picture.operation.state.matrix)) is_known_ = false;
   }
 
-  void text(const ShownText&) override { is_known_ = false; }
+  void text(const content::walk::ShownText&) override { is_known_ = false; }
 
   LetterShape shape() && { return is_known_ ? std::move(shape_) : LetterShape(); }
 
@@ -45,8 +97,7 @@ class Drawing : public Visitor {
   }
 
   /// A box for all dots side by side, and for rows below each other that are the same.
-  bool add_dots(const InlinePicture& picture, const Matrix& place) {
-    constexpr int64_t longest = 2000;
+  bool add_dots(InlinePicture& picture, const Matrix& place) {
     const auto number = [&](std::string_view key) {
       return reader_.resolve(picture.dictionary, key).integer().value_or(0);
     };
@@ -54,6 +105,11 @@ class Drawing : public Visitor {
     if (!reader_.resolve(picture.dictionary, "ImageMask").boolean().value_or(false) || width < 1 ||
         height < 1 || width > longest || height > longest)
       return false;
+    if (!picture.packing.empty()) {
+      auto plain = unpack_fax(reader_, picture, width, height);
+      if (!plain) return false;
+      picture.data = std::move(*plain);
+    }
     const size_t row_bytes = (static_cast<size_t>(width) + 7) / 8;
     if (picture.data.size() < row_bytes * static_cast<size_t>(height)) return false;
     const pdf::Object* decode = picture.dictionary.get("Decode");
@@ -97,14 +153,15 @@ class Drawing : public Visitor {
 
 }  // namespace
 
-LetterShape program_shape(const pdf::Reader& reader, const ShownFont& font, uint32_t code) {
+LetterShape program_shape(const pdf::Reader& reader, const pdf::fonts::ShownFont& font,
+                          uint32_t code) {
   const auto program = font.glyph_program(reader, code);
   if (!program) return {};
   Drawing drawing(reader);
-  Walk(reader).form(*program, Matrix::of(font.glyph_matrix()), drawing);
+  content::walk::Walk(reader).form(*program, Matrix::of(font.glyph_matrix()), drawing);
   LetterShape shape = std::move(drawing).shape();
   shape.advance = static_cast<float>(font.width(code));
   return shape;
 }
 
-}  // namespace pdf_editor::content::walk
+}  // namespace pdf_editor::text_edit
