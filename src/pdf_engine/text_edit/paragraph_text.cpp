@@ -1063,6 +1063,13 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
       gap_ = word.gap, tab_ = word.tab, leader_ = word.leader, left_ = word.left,
       column_end_ = word.column_end, in_column_ = word.in_column,
       touches_ = word.joined && word.gap == 0, bound_ = word.bound;
+  // Words do not grow together where only a little white parted a letter from its index.
+  constexpr double legible = 0.17;
+  if (last_ == 0 && !tab_ && !touches_ && !bound_ &&
+      gap_ < legible * lines_[paragraph_.lines[line]].size && !rows_.empty() &&
+      !rows_.back().words.empty() && rows_.back().words.back().is_new &&
+      rows_.back().words.back().text.size() > 1)
+    gap_ = 0, left_.reset();
   // The wider gap behind a sentence goes with its end.
   const auto& words = old_words_[line];
   const auto it =
