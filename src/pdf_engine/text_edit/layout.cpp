@@ -452,6 +452,14 @@ class Flow {
       first.width -= first.letters.back().width;
       first.letters.pop_back();
       first.text.pop_back();
+      // An arrow has two halves.
+      if (const Letter& other = first.letters.back();
+          first.letters.size() > 1 && other.character == nothing && other.glyph != nothing) {
+        dropped.push_back(other.glyph);
+        first.letters.pop_back();
+        first.text.pop_back();
+        first.width = first.letters.back().x + first.letters.back().width;
+      }
     }
     has_doubt_ |= first.goes_on && has_doubtful_hyphen(first.text, second.text);
     first.goes_on = second.goes_on;

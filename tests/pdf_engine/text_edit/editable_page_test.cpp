@@ -394,6 +394,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a quotation mark from a font of its own",
        "BT /M 10 Tf 20 300 Td (use ) Tj /Q 10 Tf (') Tj /M 10 Tf (all) Tj /Q 10 Tf (') Tj ET",
        "use 'all'"},
+      {"a name that an arrow with a hook divides",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and my) Tj /C 7 Tf <2190> "
+       "Tj /T 7 Tf (\\016) Tj /F 10 Tf T* (Name was on the list of all the others there.) Tj ET",
+       "It was a bright cold day in April, and myName was on the list of all the others there."},
       {"ligatures of an embedded font", "BT /T 10 Tf 20 300 Td (of\\016ce) Tj ET", "of\ufffdce"},
       {"a label in a font of its own",
        "BT /F 10 Tf 20 300 Td (The value that all of them take) Tj /M 10 Tf 0 -16 Td (See also:) "
