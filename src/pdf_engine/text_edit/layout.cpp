@@ -452,6 +452,14 @@ class Flow {
       first.width -= first.letters.back().width;
       first.letters.pop_back();
       first.text.pop_back();
+      // An arrow has two halves.
+      if (const Letter& other = first.letters.back();
+          first.letters.size() > 1 && other.character == nothing && other.glyph != nothing) {
+        dropped.push_back(other.glyph);
+        first.letters.pop_back();
+        first.text.pop_back();
+        first.width = first.letters.back().x + first.letters.back().width;
+      }
     }
     has_doubt_ |= first.goes_on && has_doubtful_hyphen(first.text, second.text);
     first.goes_on = second.goes_on;
@@ -702,7 +710,8 @@ class Flow {
 
   void set_words(Row& row, const Part& part, double left, double end) const {
     bool is_last = part.end == row.words.size();
-    bool fills = setting_.alignment == Alignment::Justify && is_last && !row.ends_early;
+    bool fills = setting_.alignment == Alignment::Justify && is_last &&
+                 (!row.ends_early || was_full_at_end(row));
     const bool keeps_words = !setting_.anew && !edge_of(row, part);
     if (keeps_words && keeps_rest(row, part, end)) return;
 
@@ -788,6 +797,18 @@ class Flow {
       x += word.width;
     }
     if (part.first == 0 && is_last) align(row, x);
+  }
+
+  /// The last line of a text that goes on elsewhere fills its column, as long as little is missing.
+  bool was_full_at_end(const Row& row) const {
+    constexpr double exact = 0.03, most = 0.12;
+    if (setting_.anew || row.index == nothing || row.index + 1 != setting_.lines ||
+        setting_.lines < 2 || std::abs(row.right - setting_.right) > exact * setting_.size)
+      return false;
+    double width = 0;
+    for (size_t i = 0; i < row.words.size(); ++i)
+      width += row.words[i].width + (i > 0 ? row.words[i].gap : 0);
+    return width > (1 - most) * (setting_.right - row.left);
   }
 
   /// On the page, before the change.

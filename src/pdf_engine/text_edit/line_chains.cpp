@@ -199,12 +199,20 @@ bool has_only_signs(std::u32string_view text) {
              several;
 }
 
+/// The name of a piece of a program, "⟨Read the file⟩ ≡", or what had no room in the line above,
+/// behind an arrow.
+bool begins_piece_of_program(std::u32string_view text) {
+  constexpr std::u32string_view arrow = U"\u02d3\u2192";
+  return (text.front() == U'\u27e8' && text.back() == U'\u2261') || text.starts_with(arrow) ||
+         text.front() == U'\u21aa';
+}
+
 bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
   const double gap = upper.base - lower.base;
   // The sign of an item, with its text apart.
   constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
   if (lower.text.size() == 1 && signs.find(lower.text[0]) != signs.npos) return false;
-  if (has_only_signs(lower.text)) return false;
+  if (has_only_signs(lower.text) || begins_piece_of_program(lower.text)) return false;
   if (is_entry(upper) || is_number_of_heading(upper) || begins_term(upper, lower, u, l) ||
       !have_one_size(u, l) || gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
       !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||

@@ -479,7 +479,7 @@ class Finder {
   /// One line under both, no longer than they are: a title with a tab in it.
   static bool is_underlined(const Direction& direction, const Piece& first, const Piece& last,
                             const Piece& piece) {
-    constexpr double lowest = 0.2, exact = 0.2;
+    constexpr double lowest = 0.25, exact = 0.2;
     return std::ranges::any_of(direction.rules, [&](const pdf::Rect& rule) {
       return rule.top < last.base && rule.top > last.base - lowest * last.size &&
              std::abs(rule.left - first.left) < exact * last.size &&

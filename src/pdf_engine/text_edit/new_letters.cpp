@@ -536,26 +536,26 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
 }
 
 /// Nearly all of its letters have accents, or most are ornaments: their names or numbers were made
-/// up. And no font of signs has Latin letters.
-/// Or capitals stand inside of its words, as in "jAen": these are letters of another script.
+/// up. And no font of signs has Latin letters. Or capitals stand inside of its words, as in "jAen":
+/// these are letters of another script.
 bool LetterCase::says_other_letters(const ShownFont& font) {
   constexpr size_t many = 40;
   size_t pairs = 0, odd = 0;
   std::set<std::u32string> kinds;  // "mA" and "dB" are units, however often they stand there
-  for (size_t i = 1; i < page_.glyphs.size() && !font.dictionary().get("ToUnicode"); ++i) {
+  for (size_t i = 1; i < page_.glyphs.size(); ++i) {
     const Glyph &before = page_.glyphs[i - 1], &letter = page_.glyphs[i];
-    if (page_.shown[letter.shown].state.font.get() != &font || before.shown != letter.shown ||
-        before.text.size() != 1 || letter.text.size() != 1 || !is_lower(before.text[0]) ||
-        (letter.origin - before.origin).length() - before.width >
-            word_gap * page_.shown[letter.shown].size)
+    const ShownText& shown = page_.shown[letter.shown];
+    if (shown.state.font.get() != &font || before.text.size() != 1 || letter.text.size() != 1 ||
+        !is_lower(before.text[0]) || !u_isalpha(static_cast<UChar32>(letter.text[0])) ||
+        (letter.origin - before.origin).length() > before.width + word_gap * shown.size)
       continue;
     ++pairs;
-    if (u_isUUppercase(static_cast<UChar32>(letter.text[0])) == 0) continue;
+    if (is_lower(letter.text[0])) continue;
     ++odd;
     kinds.insert(before.text + letter.text);
   }
   constexpr size_t a_few = 5;
-  if (pairs >= many && odd * 10 > pairs && kinds.size() > a_few) return true;
+  if (pairs >= many && odd * 3 > pairs && kinds.size() > a_few) return true;
   constexpr size_t fewest = 8;
   size_t accents = 0, ornaments = 0, all = 0;
   const std::string family = family_key(font.name());

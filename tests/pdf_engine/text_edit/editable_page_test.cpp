@@ -23,11 +23,12 @@ std::string stream(std::string_view content, std::string_view entries = "") {
 std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
-       fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-                   "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-                   "/K 15 0 R /Y 16 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 "
-                   ">> >> >> >>",
-                   rotate),
+       fmt::format(
+           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
+           "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
+           "/K 15 0 R /Y 16 0 R /X 17 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 "
+           ">> >> >> >>",
+           rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        stream("\xff",
@@ -55,7 +56,11 @@ std::string page(std::string_view content, int rotate = 0) {
        "/b.sc] >> /FontDescriptor << /Type /FontDescriptor /FontName /Capitals /Flags 4 /FontFile "
        "14 0 R >> >>",
        // Says Latin letters where it has Greek ones.
-       "<< /Type /Font /Subtype /Type1 /BaseFont /OpenSymbol /Encoding /WinAnsiEncoding >>"});
+       "<< /Type /Font /Subtype /Type1 /BaseFont /OpenSymbol /Encoding /WinAnsiEncoding >>",
+       // Large signs, which hang down from their place.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /CMEX10 /FirstChar 80 /Widths [1050 400] "
+       "/Encoding "
+       "<< /Differences [80 /summationdisplay /bracketleftBig] >> >>"});
 }
 
 class EditPage : public ::testing::Test {
@@ -389,6 +394,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a quotation mark from a font of its own",
        "BT /M 10 Tf 20 300 Td (use ) Tj /Q 10 Tf (') Tj /M 10 Tf (all) Tj /Q 10 Tf (') Tj ET",
        "use 'all'"},
+      {"a name that an arrow with a hook divides",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and my) Tj /C 7 Tf <2190> "
+       "Tj /T 7 Tf (\\016) Tj /F 10 Tf T* (Name was on the list of all the others there.) Tj ET",
+       "It was a bright cold day in April, and myName was on the list of all the others there."},
       {"ligatures of an embedded font", "BT /T 10 Tf 20 300 Td (of\\016ce) Tj ET", "of\ufffdce"},
       {"a label in a font of its own",
        "BT /F 10 Tf 20 300 Td (The value that all of them take) Tj /M 10 Tf 0 -16 Td (See also:) "
@@ -682,6 +691,17 @@ TEST_F(EditPage, NewWordsAreReadableWhateverTheFontSays) {
   EXPECT_FALSE(need(texts->set({.new_text = "no"})).rows.at(0).drawn[0].font);
 }
 
+TEST_F(EditPage, NewWordsAreNotWrittenInLettersOfAnotherScript) {
+  open(
+      "BT /F 10 Tf 14 TL 20 300 Td (edKun idik msAi, rAelTA aAmAr TAkAr) Tj T* (jAmATA mAiT kAer "
+      "idel. kAdAY mAKAm) Tj T* (heY egeC ekbAer. clet jAen nA, GAeR) Tj ET");
+  std::string text = texts->texts().at(0).text;
+  text.replace(text.find("clet"), 4, "then");
+  const auto drawn = need(texts->set({.new_text = text})).rows.at(2).drawn;
+  const auto is_new = [](const auto& letter) { return !letter.font; };
+  EXPECT_EQ(std::ranges::count_if(drawn, is_new), 4);
+}
+
 TEST_F(EditPage, WordsBetweenEastAsianLettersLeaveThemAlone) {
   open("BT /C 10 Tf 20 300 Td <4ee53002> Tj ET");
   const auto row = need(texts->set({.new_text = "以 – hope。"})).rows.at(0);
@@ -921,6 +941,25 @@ TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
 TEST_F(EditPage, EquationsStayBelowEachOther) {
   open("BT /F 10 Tf 50 300 Td (a + b = c) Tj 16.96 -14 Td (a = c + d) Tj ET");
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
+}
+
+TEST_F(EditPage, FullLastLinesStayFull) {
+  // The text goes on elsewhere.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 1.62 Tw (was a bright cold It day in April, "
+      "and) Tj ET");
+  std::string text = texts->texts().at(0).text;
+  text.replace(text.find("cold It"), 7, "cold I");
+  const auto set = need(texts->set({.new_text = text}));
+  EXPECT_NEAR(set.rows.at(2).right, set.rows.at(0).right, 0.5);
+}
+
+TEST_F(EditPage, WordsInFormulasStandAsFarApartAsOthers) {
+  open("BT /F 10 Tf 20 300 Td [(x) -170 (=) -170 (y) -170 (+) -170 (z)] TJ ET");
+  const std::string after = "x = y or so + z";
+  const auto letters = need(texts->set({.new_text = after})).rows.at(0).letters;
+  EXPECT_GT(letters.at(5).x - letters.at(4).right, 2.5);
 }
 
 TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
@@ -1259,6 +1298,13 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the background of a word that moves",
        "1 0.9 0 rg 52 297 21 12 re f 0 g BT /F 10 Tf 20 300 Td (an old word here) Tj ET",
        "an old word here", "an older word here"},
+      {"the limit below a sum that moves",
+       "BT /F 10 Tf 20 300 Td (A =) Tj /X 10 Tf 17 7.5 Td (P) Tj /F 10 Tf 12 -7.5 Td (q + r) Tj "
+       "/F 7 Tf -9 -15 Td (m) Tj ET",
+       "A = \ufffdq + r", "A = b \ufffdq + r"},
+      {"a bracket among the letters that move",
+       "BT /F 10 Tf 20 300 Td (f = E log) Tj /X 10 Tf 22 9 Td (Q) Tj ET", "f = E log",
+       "f = a E log"},
       {"the line of a formula",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* "
        "(clocks were striking thirteen. Winston) Tj 80 -12 Td (f = 13) Tj ET",
