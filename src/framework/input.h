@@ -79,6 +79,7 @@ struct KeyUpEvent {
 };
 struct ModifiersEvent {
   Modifiers modifiers;
+  bool from_elsewhere = false;  ///< they were pressed or let go while another window had the keys
 };
 
 /// A press and release on one element, or its keyboard or accessibility counterpart.

@@ -114,7 +114,8 @@ class TestWindow {
 
   TestWindow& resize(Size size);
   TestWindow& set_scale(float scale);
-  TestWindow& set_active(bool active);
+  /// `held`: what is pressed when the window gets the keys.
+  TestWindow& set_active(bool active, Modifiers held = {});
   /// As the user does: the guard is asked. True if it closed.
   bool close();
   bool is_open() const;

@@ -125,6 +125,13 @@ TEST_F(Desktop, WindowsFitTheDisplayAndStayAboveOthers) {
     EXPECT_EQ(shown.back()->transientParent(), shown.front());
     EXPECT_EQ(shown.back()->type(), Qt::Dialog) << "others are not kept above";
     EXPECT_LT(shown.back()->minimumWidth(), 9000);
+    for (PlatformWindow* used : {window.get(), below.get()}) {
+      used->show();
+      used->activate();
+      QCoreApplication::processEvents();
+      EXPECT_TRUE(used->is_active());
+      EXPECT_NE(window->is_active(), below->is_active()) << "only one has the keys";
+    }
     platform->stop();
   });
 }

@@ -74,6 +74,8 @@ TEST(MenuStrip, MenusTakeTurns) {
   EXPECT_EQ(open(), "") << "Alt was a part of something else";
   window.hold({.control = true}).hold({.control = true, .alt = true}).hold({.alt = true}).hold({});
   EXPECT_EQ(open(), "") << "Control was let go first";
+  window.set_active(false).set_active(true, {.alt = true}).hold({});
+  EXPECT_EQ(open(), "") << "Alt and F4 have closed another window";
 
   strip.update([](Strip& it) { it.compact = true; });
   strip.notify();

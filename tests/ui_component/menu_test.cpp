@@ -242,9 +242,18 @@ TEST_F(MenuTest, LettersFindAnEntry) {
   window().click("trigger").press("g e r");
   EXPECT_EQ(focused(), "Germany");
   desktop.advance(2s);
+  EXPECT_EQ((window().press("g i r"), focused()), "Greece") << "no word of the list";
+  desktop.advance(2s);
   EXPECT_EQ((window().press("r"), focused()), "Romania");
   desktop.advance(2s);
   EXPECT_EQ((window().press("g g"), focused()), "Germany") << "the same letter goes on";
+}
+
+TEST_F(MenuTest, ClosesWhenItsWindowIsLeft) {
+  window().click("trigger");
+  ASSERT_EQ(menus(), 1u);
+  window().set_active(false);
+  EXPECT_EQ(menus(), 0u);
 }
 
 }  // namespace

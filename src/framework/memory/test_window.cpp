@@ -320,8 +320,9 @@ TestWindow& TestWindow::set_scale(float scale) {
   return settled();
 }
 
-TestWindow& TestWindow::set_active(bool active) {
+TestWindow& TestWindow::set_active(bool active, Modifiers held) {
   impl().shell().set_active(active);
+  impl().modifiers({held, true});
   return settled();
 }
 

@@ -30,7 +30,7 @@ class AccessWindow final : public QAccessibleObject {
     return -1;
   }
   QAccessibleInterface* focusChild() const override {
-    return surface_.isActive() ? bridge().focused() : nullptr;
+    return surface_.is_active() ? bridge().focused() : nullptr;
   }
   QString text(QAccessible::Text kind) const override {
     return kind == QAccessible::Name ? surface_.title() : QString();
@@ -39,7 +39,7 @@ class AccessWindow final : public QAccessibleObject {
   QAccessible::Role role() const override { return QAccessible::Window; }
   QAccessible::State state() const override {
     QAccessible::State state;
-    state.active = surface_.isActive();
+    state.active = surface_.is_active();
     state.invisible = !surface_.isVisible();
     state.movable = state.sizeable = true;
     return state;
@@ -238,7 +238,7 @@ QAccessibleInterface* AccessBridge::focused() {
 }
 
 void AccessBridge::tell_focus() {
-  if (!QAccessible::isActive() || !surface_.isActive()) return;
+  if (!QAccessible::isActive() || !surface_.is_active()) return;
   if (auto* interface = focused()) tell(interface, QAccessible::Focus);
 }
 

@@ -201,7 +201,7 @@ QAccessible::Role AccessElement::role() const {
 QAccessible::State AccessElement::state() const {
   if (element()) {
     QAccessible::State state = state_of(node());
-    if (!bridge_->surface().isActive()) state.focused = false;  // another window has the keys
+    if (!bridge_->surface().is_active()) state.focused = false;  // another window has the keys
     return state;
   }
   QAccessible::State gone;

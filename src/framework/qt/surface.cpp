@@ -111,7 +111,7 @@ Surface::Surface(const WindowOptions& options, PlatformWindowClient& client)
   setGeometry(normal_);
   if (options.maximized) set_maximized(true);
 
-  connect(this, &QWindow::activeChanged, this, [this] { activation_changed(); });
+  connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, [this] { activation_changed(); });
   connect(this, &QWindow::windowStateChanged, this, [this] { client_->state_changed(); });
   connect(this, &QWindow::screenChanged, this, [this] { watch_scale(); });
   watch_scale();
@@ -187,14 +187,18 @@ void Surface::scale_may_have_changed() {
 }
 
 void Surface::activation_changed() {
+  // Qt also calls those active that stay above the one with the keys. Its own dialogs are part of
+  // the window that asks.
+  const QWindow* has_keys = QGuiApplication::focusWindow();
+  const bool active = has_keys == this || (isActive() && !dynamic_cast<const Surface*>(has_keys));
   // While it moves the window, the window manager has the keyboard; that is no loss of focus.
-  if (handed_over_ && !isActive()) return;
+  if (handed_over_ && !active) return;
   handed_over_ = false;
-  if (std::exchange(told_active_, isActive()) == isActive()) return;
+  if (std::exchange(told_active_, active) == active) return;
   client_->activated(told_active_);
   // Keys that went down or up elsewhere were not heard here.
   client_->modifiers(
-      {told_active_ ? modifiers_of(QGuiApplication::queryKeyboardModifiers()) : Modifiers()});
+      {told_active_ ? modifiers_of(QGuiApplication::queryKeyboardModifiers()) : Modifiers(), true});
   access_.tell_focus();
 }
 
@@ -432,7 +436,7 @@ void Surface::key(QKeyEvent& event) {
 }
 
 void Surface::text_input_changed() {
-  if (isActive()) input_method_.catch_up();
+  if (told_active_) input_method_.catch_up();
 }
 
 void Surface::access_tree_changed() {

@@ -43,7 +43,7 @@ const Hsla can_be_clicked = rgb(0x245ad6), is_chosen = rgb(0xd70a0f), cannot = r
 
 // --- On the page ---------------------------------------------------------------------------------
 
-Element EditTool::over_page(const PagePlace& place, Window&) {
+Element EditTool::over_page(const PagePlace& place, Window& window) {
   auto layer = div().relative().fill();
   auto frame = [&](const engine::Rect& box, float around) {
     return place.area({box.x - around / place.zoom, box.y - around / place.zoom,
@@ -95,6 +95,10 @@ Element EditTool::over_page(const PagePlace& place, Window&) {
     });
     layer.child(it);
   }
+  if (editor_ && editor_->text().page() == place.key && place.is_drawn &&
+      editor_->backdrop_scale() != 0 &&
+      editor_->backdrop_scale() != dots_of_page(place.zoom, window.scale_factor()))
+    spawn(show_backdrop(editor_)).detach();  // it was made for another zoom
   return layer;
 }
 

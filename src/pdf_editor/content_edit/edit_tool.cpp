@@ -379,9 +379,8 @@ bool EditTool::dismiss(Window&) {
 
 void EditTool::edit_text(const Target& target, Point at) {
   Content content = contents_[target.page];
-  std::vector<engine::Rect> hidden = boxes_of(*content, target.item.index);
   open_editor(TextOnPage(target.page, std::move(content), target.item.index), at);
-  spawn(show_backdrop(editor_, target.page, std::move(hidden))).detach();
+  spawn(show_backdrop(editor_)).detach();
 }
 
 void EditTool::add_text(engine::PageKey page, Point at) {
@@ -391,7 +390,7 @@ void EditTool::add_text(engine::PageKey page, Point at) {
     return notify();
   }
   open_editor(TextOnPage(page, content, at), {});
-  spawn(show_backdrop(editor_, page, {})).detach();
+  spawn(show_backdrop(editor_)).detach();
 }
 
 void EditTool::open_editor(TextOnPage text, std::optional<Point> caret) {
@@ -419,32 +418,39 @@ void EditTool::show_editor(Entity<TextEditor> editor) {
   notify();
 }
 
-Task<void> EditTool::show_backdrop(Entity<TextEditor> editor, engine::PageKey page,
-                                   std::vector<engine::Rect> hidden) {
+Task<void> EditTool::show_backdrop(Entity<TextEditor> editor) {
+  const TextOnPage& text = editor->text();
+  std::vector<engine::Rect> hidden;
+  if (!text.is_new()) hidden = boxes_of(*text.content(), text.wish().text);
   engine::Rect area = hidden.empty() ? engine::Rect{0, 0, 1, 1} : hidden.front();
   for (const engine::Rect& box : hidden) area = united(area, box);
-  std::vector<engine::Rect> lines = editor->text().old_underlining().rules;
+  std::vector<engine::Rect> lines = text.old_underlining().rules;
   for (const engine::Rect& line : lines) area = united(area, line);
   area = content::marks::grown(area, 1);
-  float scale = viewer_->zoom();
-  window().update([&](Window& it) { scale *= it.scale_factor(); });
-  scale = std::round(1000 * scale) / 1000;
+  float scale = 1;
+  window().update([&](Window& it) { scale = dots_of_page(viewer_->zoom(), it.scale_factor()); });
   // On whole dots.
-  auto edge = [&](float at) { return std::floor(at * scale) / scale; };
-  area = {edge(area.x), edge(area.y), edge(area.width) + 1, edge(area.height) + 1};
-  const TextOnPage& text = editor->text();
+  const float left = std::floor(area.x * scale), top = std::floor(area.y * scale);
+  area = {left / scale, top / scale, (std::ceil((area.x + area.width) * scale) - left) / scale,
+          (std::ceil((area.y + area.height) * scale) - top) / scale};
+  editor.update([&](TextEditor& it) { it.expect_backdrop(scale); });
   std::vector<content::marks::Point> others;
-  if (!text.is_new()) others = text.content()->beginnings_of_others(text.wish().text);
+  std::vector<engine::Rect> kept;
+  if (!text.is_new()) {
+    others = text.content()->beginnings_of_others(text.wish().text);
+    kept = text.content()->others_drawn_with(text.wish().text);
+  }
   auto answer = co_await text_edit::backdrop(document()->engine(), document()->engine_id(),
-                                             {.page = page,
+                                             {.page = text.page(),
                                               .area = area,
                                               .hidden = std::move(hidden),
                                               .hidden_lines = std::move(lines),
                                               .scale = scale,
-                                              .letters = editor->text().content()->known_letters(),
-                                              .others = std::move(others)});
+                                              .letters = text.content()->known_letters(),
+                                              .others = std::move(others),
+                                              .kept = std::move(kept)});
   editor.update([&](TextEditor& it) {
-    it.set_backdrop(answer ? std::move(*answer) : text_edit::Backdrop(), area);
+    it.set_backdrop(answer ? std::move(*answer) : text_edit::Backdrop(), area, scale);
   });
 }
 
@@ -594,7 +600,7 @@ Task<void> EditTool::go_on(Entity<TextEditor> applied, std::string written) {
     show_editor(applied.update([&](TextEditor& before) {
       return make_entity<TextEditor>(TextOnPage(*page, content, *text), before, written);
     }));
-    spawn(show_backdrop(editor_, *page, boxes_of(*content, *text))).detach();
+    spawn(show_backdrop(editor_)).detach();
   }
   applied_ = applied;
 }

@@ -93,8 +93,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   void add_text(engine::PageKey page, framework::Point at);
   void open_editor(TextOnPage text, std::optional<framework::Point> caret);
   void show_editor(framework::Entity<TextEditor> editor);
-  Task<void> show_backdrop(framework::Entity<TextEditor> editor, engine::PageKey page,
-                           std::vector<engine::Rect> hidden);
+  Task<void> show_backdrop(framework::Entity<TextEditor> editor);
   void hear(EditorWish wish);
   void close_editor();
   void give_up();

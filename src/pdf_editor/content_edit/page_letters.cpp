@@ -39,7 +39,47 @@ void add(PathBuilder& path, const LetterShape& shape, const Matrix& matrix) {
   }
 }
 
+/// A letter that is a picture begins and ends on whole dots of the screen.
+Matrix on_dots(const LetterShape& shape, Matrix m) {
+  constexpr float level = 0.01f;
+  if (m[0] <= 0 || std::abs(m[1]) > level * m[0] || std::abs(m[2]) > level * std::abs(m[3]))
+    return m;
+  float left = INFINITY, right = -INFINITY, bottom = INFINITY, top = -INFINITY;
+  for (const LetterShape::Step& step : shape.steps) {
+    if (step.kind == LetterShape::Step::Kind::Close) continue;
+    left = std::min(left, step.points[0].x), right = std::max(right, step.points[0].x);
+    bottom = std::min(bottom, step.points[0].y), top = std::max(top, step.points[0].y);
+  }
+  const auto fit = [](float& scale, float& start, float from, float to, float size) {
+    const float begin = std::round(start) + std::round(scale * from);
+    scale = size / (to - from);
+    start = begin - scale * from;
+  };
+  if (const float width = std::trunc(m[0] * (right - left)); width > 0)
+    fit(m[0], m[4], left, right, width);
+  if (const float height = std::round(m[3] * top) - std::round(m[3] * bottom); height != 0)
+    fit(m[3], m[5], bottom, top, height);
+  return m;
+}
+
+/// Where the page draws something that reaches from one place to another, in dots: an area has
+/// whole ones, a line is at least one thick.
+std::pair<float, float> dots_of(float from, float to, bool is_line) {
+  if (is_line) {
+    const float more = std::max(1 - (to - from), 0.f) / 2;
+    return {from - more, to + more};
+  }
+  float first = std::floor(from), last = std::ceil(to);
+  if (last - first > std::max(std::ceil(to - from), 1.f))
+    from - first > last - to ? ++first : --last;
+  return {first, std::max(last, first + 1)};
+}
+
 }  // namespace
+
+float dots_of_page(float zoom, float density) {
+  return std::round(1000 * zoom * density) / 1000;
+}
 
 /// False if the font has no such letter, or one whose shape is unknown.
 bool PageLetters::add_shape(PathBuilder& path, const Drawn& letter) const {
@@ -49,7 +89,10 @@ bool PageLetters::add_shape(PathBuilder& path, const Drawn& letter) const {
   for (size_t i = 0; i < 6; ++i) matrix[i] *= i % 2 == 0 ? state_.dots.width : state_.dots.height;
   // As on the page: small letters begin at thirds of a dot, on a whole one.
   constexpr float large = 50;
-  if (letter.size * state_.dots.height <= large) {
+  const bool is_program = letter.font && letter.font->kind() == pdf::fonts::ShownFont::Kind::Type3;
+  if (letter.shape && letter.shape->is_dotted) {
+    matrix = on_dots(*letter.shape, matrix);
+  } else if (!is_program && letter.size * state_.dots.height <= large) {
     matrix[4] = std::floor(matrix[4] * 3) / 3;
     matrix[5] = std::round(matrix[5]);
   }
@@ -106,8 +149,9 @@ void PageLetters::draw(const TextOnPage::Rows& rows) {
       const uint32_t colour = uint32_t{red} << 16 | uint32_t{green} << 8 | blue;
       if (!add_shape(path_of(colour, 0), letter))
         add_run(letter);
-      else if (const float width = letter.outline * state_.zoom; width > 0)
-        add_shape(path_of(colour, width), letter);
+      else if (letter.outline > 0)  // on the page, no line is thinner than a dot
+        add_shape(path_of(colour, std::max(letter.outline * state_.zoom, 1 / state_.density)),
+                  letter);
     }
     for (auto& [look, path] : paths)
       if (auto shape = std::move(path).build())
@@ -120,7 +164,7 @@ Element PageLetters::render(TextOnPage& text, std::string_view value, const view
   const float zoom = page.zoom;
   const TextOnPage::Rows& rows = text.rows(value);
   // The picture of the page has a whole number of dots.
-  const float scale = std::round(1000 * density * zoom) / 1000;
+  const float scale = dots_of_page(zoom, density);
   auto dots = [&](float side) { return std::round(side * scale) / std::max(side, 1.f); };
   const State now{text.revision(), zoom, density, {dots(page.size.width), dots(page.size.height)}};
   if (now != state_) {
@@ -130,11 +174,17 @@ Element PageLetters::render(TextOnPage& text, std::string_view value, const view
   auto all = div().absolute().inset(0).ignore_pointer();
   all.child(
       canvas([](const Bounds&, Window&) {},
-             [shapes = shapes_, rules = text.rules(), zoom](const Bounds& bounds, Window& window) {
-               for (const auto& [box, colour] : rules)
-                 window.paint(Quad{.bounds = {bounds.origin + Point{box.x, box.y} * zoom,
-                                              Size{box.width, box.height} * zoom},
+             [shapes = shapes_, rules = text.rules(), dots = state_.dots, density](
+                 const Bounds& bounds, Window& window) {
+               for (const auto& [box, colour, stroked] : rules) {
+                 const auto [left, right] =
+                     dots_of(box.x * dots.width, (box.x + box.width) * dots.width, stroked);
+                 const auto [top, bottom] =
+                     dots_of(box.y * dots.height, (box.y + box.height) * dots.height, stroked);
+                 window.paint(Quad{.bounds = {bounds.origin + Point{left, top} * (1 / density),
+                                              Size{right - left, bottom - top} * (1 / density)},
                                    .fill = shown_colour(colour)});
+               }
                for (const Shape& it : shapes)
                  window.paint(PaintedPath{it.path, bounds.origin, it.colour});
              })

@@ -8,6 +8,9 @@
 
 namespace pdf_editor::content_edit {
 
+/// How many of the screen's dots the picture of a page has for each point.
+float dots_of_page(float zoom, float density);
+
 /// Draws the letters of a text as the page does: in the fonts of the document.
 class PageLetters {
  public:

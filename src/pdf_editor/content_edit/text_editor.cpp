@@ -153,8 +153,10 @@ void TextEditor::set_place(const viewer::PagePlace& place, Point corner, const B
   input_.update([&](InputBaseState& it) { it.set_row_breaker(breaker()); });
 }
 
-void TextEditor::set_backdrop(text_edit::Backdrop backdrop, engine::Rect area) {
+void TextEditor::set_backdrop(text_edit::Backdrop backdrop, engine::Rect area, float scale) {
+  if (scale != backdrop_scale_) return;  // a newer one comes
   engine::PageBitmap& picture = backdrop.picture;
+  if (letters_ && picture.width == 0) return;  // the older one is better than none
   if (picture.width > 0 && !text_->is_new())
     backdrop_ = Image::create(static_cast<int>(picture.width), static_cast<int>(picture.height),
                               std::move(picture.pixels), true);
@@ -241,17 +243,26 @@ Element TextEditor::input() const {
   return menu_.list(area, menu);
 }
 
+/// Dot on dot, as the page itself. At another zoom it stands in until the next one comes.
+Bounds TextEditor::backdrop_place(float density) const {
+  if (dots_of_page(page_.zoom, density) != backdrop_scale_) return page_.pixels(backdrop_area_);
+  const auto dots = [&](float at) { return std::round(at * backdrop_scale_) / density; };
+  return {{dots(backdrop_area_.x), dots(backdrop_area_.y)}, backdrop_->size() * (1 / density)};
+}
+
 Element TextEditor::render(Window& window) {
   auto page = div().absolute().inset(0);
   if (backdrop_) {
-    page.child(picture(backdrop_)
-                   .fit(Fit::Stretch)
-                   .absolute()
-                   .left(backdrop_area_.x * page_.zoom)
-                   .top(backdrop_area_.y * page_.zoom)
-                   .size(backdrop_area_.width * page_.zoom, backdrop_area_.height * page_.zoom));
+    const Bounds place = backdrop_place(window.scale_factor());
+    const auto at_place = [&](auto element) {
+      return element.absolute()
+          .left(place.left())
+          .top(place.top())
+          .size(place.size.width, place.size.height);
+    };
+    page.child(at_place(picture(backdrop_).fit(Fit::Stretch)));
     if (const Hsla dim = viewer::page_dimming(); !dim.is_transparent())
-      page.child(page_.area(backdrop_area_).background(dim));
+      page.child(at_place(div().background(dim)));
   }
   if (letters_) page.child(letters_->render(*text_, value(), page_, window.scale_factor()));
   if (is_replaced_) return page.ignore_pointer();

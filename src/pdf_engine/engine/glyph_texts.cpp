@@ -41,11 +41,12 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
     if (!is_half(second, 0xdc00)) return {};
     return {{static_cast<char32_t>(0x10000 + ((code - 0xd800) << 10) + (second - 0xdc00))}, 2};
   }
+  if (code == ' ' && is_letter_at_blank(index)) return {own_letter(index)->text};
   if (const auto blank = blank_of_many(index, code)) return *blank;
   // Old versions of Ghostscript took the "CR" that fonts of TeX call their "c" for the end of a
   // line.
   const bool is_line_end_in_font = code == '\r' && pdfium.FPDFText_IsGenerated(text_, index) == 0;
-  if (is_line_end_in_font || pdfium.FPDFText_HasUnicodeMapError(text_, index) == 1) {
+  if (code == 0 || is_line_end_in_font || pdfium.FPDFText_HasUnicodeMapError(text_, index) == 1) {
     const FontTexts::Letter* own = own_letter(index);
     if (own && !own->text.empty()) return {own->text};
     if (own && own->is_drawing && tex_letter(code) && is_in_word(index, code))
@@ -64,6 +65,12 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
   const bool is_control = code < 0x20 && !ends_line;
   if (is_control || !is_scalar(code) || code == 0xffff) return {};
   return {pdf::fonts::without_ligature(code)};
+}
+
+bool GlyphTexts::is_letter_at_blank(int index) {
+  if (!font_texts_ || pdfium.FPDFText_IsGenerated(text_, index) != 0) return false;
+  const FontTexts::Letter* own = own_letter(index);
+  return own && own->is_drawing && !own->text.empty() && !is_white_space(own->text[0]);
 }
 
 bool GlyphTexts::is_in_word(int index, uint32_t code) const {

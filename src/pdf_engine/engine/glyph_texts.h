@@ -25,9 +25,13 @@ class GlyphTexts {
   };
   /// At one of PDFium's characters. What ends lines and words stays as it is.
   Glyph at(int index);
+  /// There were letters that PDFium does not know.
+  bool has_odd_letters() const { return font_texts_.has_value(); }
 
  private:
   const FontTexts::Letter* own_letter(int index);
+  /// Fonts that draw their letters count them, and one gets the code of a blank.
+  bool is_letter_at_blank(int index);
   /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
   bool is_in_word(int index, uint32_t code) const;
   /// Quartz gives its blank all meanings that it may have: tab, line end, blank and fixed blank.

@@ -17,6 +17,7 @@
 #include "foundation/hash.h"
 #include "foundation/lanes.h"
 #include "pdf_engine/engine/handles.h"
+#include "pdf_engine/engine/system_fonts.h"
 #include "platform/file_descriptor.h"
 
 namespace pdf_editor::engine {
@@ -119,6 +120,7 @@ Result<void, EngineError> load_library() {
   FPDF_LIBRARY_CONFIG config{};
   config.version = 2;
   pdfium.FPDF_InitLibraryWithConfig(&config);
+  provide_system_fonts();
   find_system_fonts();
   return {};
 }

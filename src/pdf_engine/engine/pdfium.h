@@ -48,6 +48,22 @@ enum FPDF_TEXT_RENDERMODE {
   FPDF_TEXTRENDERMODE_INVISIBLE = 3
 };
 
+/// Where PDFium gets fonts that documents name but do not bring.
+struct FPDF_SYSFONTINFO {
+  int version;
+  void (*Release)(FPDF_SYSFONTINFO* self);
+  void (*EnumFonts)(FPDF_SYSFONTINFO* self, void* mapper);
+  void* (*MapFont)(FPDF_SYSFONTINFO* self, int weight, FPDF_BOOL italic, int charset, int pitch,
+                   const char* face, FPDF_BOOL* exact);
+  void* (*GetFont)(FPDF_SYSFONTINFO* self, const char* face);
+  unsigned long (*GetFontData)(FPDF_SYSFONTINFO* self, void* font, unsigned table, uint8_t* buffer,
+                               unsigned long size);
+  unsigned long (*GetFaceName)(FPDF_SYSFONTINFO* self, void* font, char* buffer,
+                               unsigned long size);
+  int (*GetFontCharset)(FPDF_SYSFONTINFO* self, void* font);
+  void (*DeleteFont)(FPDF_SYSFONTINFO* self, void* font);
+};
+
 struct FS_MATRIX {
   float a, b, c, d, e, f;
 };
@@ -139,6 +155,7 @@ enum : int {
   F(unsigned long, FPDF_GetMetaText, (FPDF_DOCUMENT document, FPDF_BYTESTRING tag, void* buffer, \
     unsigned long buflen)) \
   F(int, FPDF_GetSecurityHandlerRevision, (FPDF_DOCUMENT document)) \
+  F(FPDF_SYSFONTINFO*, FPDF_GetDefaultSystemFontInfo, ()) \
   F(void, FPDF_InitLibraryWithConfig, (const FPDF_LIBRARY_CONFIG* config)) \
   F(FPDF_DOCUMENT, FPDF_LoadCustomDocument, (FPDF_FILEACCESS* pFileAccess, FPDF_BYTESTRING \
     password)) \
@@ -148,6 +165,7 @@ enum : int {
     flags)) \
   F(FPDF_BOOL, FPDF_SaveWithVersion, (FPDF_DOCUMENT document, FPDF_FILEWRITE* pFileWrite, \
     FPDF_DWORD flags, int fileVersion)) \
+  F(void, FPDF_SetSystemFontInfo, (FPDF_SYSFONTINFO* info)) \
   F(void, FPDF_StructTree_Close, (FPDF_STRUCTTREE struct_tree)) \
   F(FPDF_BOOL, FPDFAttachment_GetFile, (FPDF_ATTACHMENT attachment, void* buffer, unsigned long \
     buflen, unsigned long* out_buflen)) \

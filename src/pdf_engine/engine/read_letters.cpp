@@ -167,6 +167,16 @@ constexpr bool is_plain(uint32_t code) {
   return code >= ' ' && code < 0x7f && code != '`';
 }
 
+/// A letter has the code of a blank, so that PDFium sees no need for another one behind it.
+bool is_before_gap(FPDF_TEXTPAGE text, int letter) {
+  FS_RECTF box{}, next{};
+  return pdfium.FPDFText_IsGenerated(text, letter + 1) == 0 &&
+         pdfium.FPDFText_GetLooseCharBox(text, letter, &box) &&
+         pdfium.FPDFText_GetLooseCharBox(text, letter + 1, &next) &&
+         std::max({next.left - box.right, next.bottom - box.top, box.bottom - next.top}) >
+             0.3f * std::min(box.right - box.left, box.top - box.bottom);
+}
+
 /// What PDFium says of its characters; 0xffff for those behind.
 std::u16string read_codes(FPDF_TEXTPAGE text) {
   const int count = std::max(0, pdfium.FPDFText_CountChars(text));
@@ -184,14 +194,14 @@ std::u16string read_codes(FPDF_TEXTPAGE text) {
 
 /// Adds the letters from this place on that are what PDFium says, nearly all of most pages. Answers
 /// the place behind them.
-int add_plain(FPDF_TEXTPAGE text, std::u16string_view codes, int place,
+int add_plain(FPDF_TEXTPAGE text, std::u16string_view codes, int place, bool has_odd_letters,
               std::vector<ReadLetter>& letters) {
   for (; place < static_cast<int>(codes.size()); ++place) {
     const char16_t code = codes[static_cast<size_t>(place)];
     const bool separates = (code == ' ' || code == '\n' || code == '\r') &&
                            pdfium.FPDFText_IsGenerated(text, place) == 1;
-    if (!separates && (!is_plain(code) || pdfium.FPDFText_HasUnicodeMapError(text, place) == 1))
-      break;
+    const bool is_odd = !is_plain(code) || (code == ' ' && has_odd_letters);
+    if (!separates && (is_odd || pdfium.FPDFText_HasUnicodeMapError(text, place) == 1)) break;
     // Field by field: a whole one would be put together in memory and read again at once.
     ReadLetter& letter = letters.emplace_back();
     letter.code = code;
@@ -211,7 +221,7 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
   std::vector<ReadLetter> letters;
   letters.reserve(codes.size());
   bool has_accents = false, has_hyphens = false, has_leftward = false;
-  for (int i = 0; (i = add_plain(text, codes, i, letters)) < count; ++i) {
+  for (int i = 0; (i = add_plain(text, codes, i, glyphs.has_odd_letters(), letters)) < count; ++i) {
     const GlyphTexts::Glyph glyph = glyphs.at(i);
     if (glyph.is_said) {
       i += glyph.count - 1;
@@ -229,6 +239,10 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
       has_accents |= accent_of(letter) != 0;
       has_hyphens |= letter == line_hyphen;
       has_leftward |= letter >= 0x590 && is_read_leftwards(letter);
+    }
+    if (is_own && codes[static_cast<size_t>(i)] == ' ' && is_before_gap(text, i)) {
+      letters.push_back({.code = ' ', .first = i, .last = i, .separates = true});
+      letters.back().is_missing = true;
     }
     i = last;
   }

@@ -72,16 +72,19 @@ class BlankMender {
     for (size_t start = 0; start < letters_.size();) {
       start = behind_long_text(start);
       const size_t end = end_of_word(start);
-      if (may_lack_blank(start, end))
-        for (const size_t place :
-             missing_blanks(places(std::span(letters_).subspan(start, end - start))))
-          missing_.push_back(start + place);
+      if (may_lack_blank(start, end)) {
+        const auto word = std::span(letters_).subspan(start, end - start);
+        std::vector<size_t> gaps = steps_aside(word);
+        if (gaps.empty()) gaps = missing_blanks(places(word));
+        for (const size_t place : gaps) missing_.push_back(start + place);
+      }
       if (end < letters_.size() &&
           (letters_[end].separates ? is_behind_sign(end)
                                    : is_squeezed_blank(text_, letters_[end].first)))
         needless_.push_back(end);
       start = end + 1;
     }
+    find_spread_words();
     if (!missing_.empty() || !needless_.empty()) rewrite();
   }
 
@@ -90,6 +93,29 @@ class BlankMender {
   size_t end_of_word(size_t start) const {
     while (start < letters_.size() && !is_blank(start)) ++start;
     return start;
+  }
+
+  void find_spread_words() {
+    const auto is_single = [&](size_t i) {
+      return i < letters_.size() && !is_blank(i) && (i + 1 == letters_.size() || is_blank(i + 1));
+    };
+    const auto is_added = [&](size_t i) {
+      return i < letters_.size() && letters_[i].separates && letters_[i].code == ' ';
+    };
+    std::vector<ReadLetter> spread;
+    for (size_t start = 0; start < letters_.size(); start = end_of_word(start) + 1) {
+      spread.clear();
+      size_t i = start;
+      for (; is_single(i); i += 2) {
+        spread.push_back(letters_[i]);
+        if (!is_added(i + 1)) break;
+      }
+      if (spread.size() < 3) continue;
+      for (const size_t place : needless_blanks(places(spread)))
+        needless_.push_back(start + 2 * place + 1);
+      start += 2 * (spread.size() - 1);
+    }
+    std::ranges::sort(needless_);
   }
 
   /// Only short pieces of text are moved like that. Answers where the first word begins that may
@@ -124,6 +150,24 @@ class BlankMender {
       last = ink;
     }
     return false;
+  }
+
+  /// Letters whose next one stands on another line, as the numbers along the upright axis of a
+  /// chart do. PDFium takes them for one word.
+  std::vector<size_t> steps_aside(std::span<const ReadLetter> word) const {
+    std::vector<size_t> steps;
+    if (!std::ranges::all_of(word, has_blanks, &ReadLetter::code)) return steps;
+    for (size_t i = 0; i + 1 < word.size(); ++i) {
+      if (word[i].code == line_hyphen || word[i].code == '-') continue;  // it runs over two lines
+      FS_MATRIX matrix{};
+      pdfium.FPDFText_GetMatrix(text_, word[i].first, &matrix);
+      const double length = std::hypot(matrix.a, matrix.b);
+      const Origin at = origin(text_, word[i].first), next = origin(text_, word[i + 1].first);
+      const double aside = ((next.y - at.y) * matrix.a - (next.x - at.x) * matrix.b) / length;
+      const float least = is_digit(word[i].code) && is_digit(word[i + 1].code) ? 1.05f : 1.6f;
+      if (std::abs(aside) > least * size_of(text_, word[i].first)) steps.push_back(i);
+    }
+    return steps;
   }
 
   bool are_apart(int letter, int next) const {
@@ -250,6 +294,27 @@ std::vector<size_t> missing_blanks(std::span<const GapLetter> word) {
   }
   if (2 * touching + 1 < word.size()) wide.clear();
   return wide;
+}
+
+std::vector<size_t> needless_blanks(std::span<const GapLetter> letters) {
+  // The digits of a row may be as many numbers.
+  if (letters.size() < 3 ||
+      std::ranges::all_of(letters, [](const GapLetter& it) { return is_digit(it.code); }))
+    return {};
+  float width = 0;
+  std::vector<float> gaps;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    width += (letters[i].end - letters[i].start) / static_cast<float>(letters.size());
+    if (i > 0) gaps.push_back(letters[i].start - letters[i - 1].end);
+  }
+  std::vector<float> sorted = gaps;
+  const auto middle = sorted.begin() + static_cast<ptrdiff_t>(sorted.size() / 2);
+  std::ranges::nth_element(sorted, middle);
+  if (*middle > 0.24f * width) return {};
+  std::vector<size_t> needless;
+  for (size_t i = 0; i < gaps.size(); ++i)
+    if (gaps[i] < *middle + 0.3f * width) needless.push_back(i);
+  return needless.size() < 2 ? std::vector<size_t>() : needless;
 }
 
 void mend_blanks(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) {

@@ -20,6 +20,11 @@ struct GapLetter {
 /// whose letters all stand apart is whole.
 std::vector<size_t> missing_blanks(std::span<const GapLetter> word);
 
+/// PDFium puts a blank behind each letter of "\fi" where a font says that its letters are narrower
+/// than they are, or where they are spread. `letters` have one between each. Answers the places of
+/// those that have none.
+std::vector<size_t> needless_blanks(std::span<const GapLetter> letters);
+
 /// Whether nobody sees this character, a blank that the file has: some writers move letters closer
 /// with one and take its room away again, "librar y".
 bool is_squeezed_blank(FPDF_TEXTPAGE text, int index);

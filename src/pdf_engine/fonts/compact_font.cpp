@@ -1,7 +1,9 @@
 #include "pdf_engine/fonts/compact_font.h"
 
+#include <algorithm>
 #include <array>
 
+#include "foundation/read_number.h"
 #include "pdf_engine/fonts/true_type.h"
 
 namespace pdf_editor::pdf::fonts {
@@ -75,17 +77,33 @@ std::vector<std::string_view> read_list(std::string_view font, size_t& at) {
   return items;
 }
 
-/// The first operand of each operator; of those with two bytes, 1200 and the second.
-std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
-  std::map<uint32_t, int64_t> entries;
-  std::optional<int64_t> operand;
+/// A number in half bytes: digits, a point, exponents and a minus.
+double read_real(std::string_view bytes, size_t& at) {
+  constexpr std::array<std::string_view, 16> signs = {"0", "1", "2", "3", "4",  "5", "6", "7",
+                                                      "8", "9", ".", "e", "e-", "",  "-", ""};
+  constexpr uint8_t end = 15;
+  std::string text;
+  for (bool is_done = false; !is_done && at < bytes.size(); ++at)
+    for (const int half : {4, 0}) {
+      const auto sign = static_cast<uint8_t>(static_cast<uint8_t>(bytes[at]) >> half & 15);
+      is_done |= sign == end;
+      if (!is_done) text += signs[sign];
+    }
+  return foundation::read_number<double>(text).value_or(0);
+}
+
+/// Calls `take` with each operator, of those with two bytes 1200 and the second, with its first
+/// operand and where it ends.
+template <class Take>
+void read_operators(std::string_view bytes, Take take) {
+  std::optional<double> operand;
   for (size_t at = 0; at < bytes.size();) {
     auto first = static_cast<uint8_t>(bytes[at++]);
     int64_t value = 0;
     if (first <= 21) {
       uint32_t operation = first;
       if (first == 12) operation = 1200 + read_number(bytes, at++, 1);
-      entries[operation] = operand.value_or(0);
+      take(operation, operand.value_or(0), at);
       operand.reset();
       continue;
     }
@@ -93,9 +111,10 @@ std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
       value = static_cast<int16_t>(read16(bytes, at)), at += 2;
     } else if (first == 29) {
       value = static_cast<int32_t>(read_number(bytes, at, 4)), at += 4;
-    } else if (first == 30) {  // a real: no operator that is needed here has one
-      while (at < bytes.size() && (bytes[at] & 0xf) != 0xf) ++at;
-      ++at;
+    } else if (first == 30) {
+      const double real = read_real(bytes, at);
+      if (!operand) operand = real;
+      continue;
     } else if (first >= 32 && first <= 246) {
       value = first - 139;
     } else if (first >= 247 && first <= 250) {
@@ -103,9 +122,28 @@ std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
     } else if (first >= 251 && first <= 254) {
       value = -(first - 251) * 256 - static_cast<int64_t>(read_number(bytes, at++, 1)) - 108;
     }
-    if (!operand) operand = value;
+    if (!operand) operand = static_cast<double>(value);
   }
+}
+
+/// The first operand of each operator, as a whole number.
+std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
+  constexpr double largest = 0xffffffff;
+  std::map<uint32_t, int64_t> entries;
+  read_operators(bytes, [&](uint32_t operation, double operand, size_t) {
+    entries[operation] = static_cast<int64_t>(std::clamp(operand, -largest, largest));
+  });
   return entries;
+}
+
+/// How large a unit is, if the dictionary says it.
+std::optional<double> unit_in(std::string_view dictionary) {
+  constexpr uint32_t matrix = 1207;
+  std::optional<double> unit;
+  read_operators(dictionary, [&](uint32_t operation, double operand, size_t) {
+    if (operation == matrix) unit = operand;
+  });
+  return unit;
 }
 
 }  // namespace
@@ -124,7 +162,7 @@ const std::vector<std::string_view>& standard_strings() {
 }
 
 std::optional<FontProgram> read_compact_font(std::string_view font) {
-  enum Operator { Charset = 15, Encoding = 16, CharStrings = 17, Collection = 1230 };
+  enum Operator { Charset = 15, Encoding = 16, CharStrings = 17, Collection = 1230, Parts = 1236 };
   size_t at = read_number(font, 2, 1);
   if (font.size() < 8 || font[0] != 1) return std::nullopt;
   read_list(font, at);  // names
@@ -158,6 +196,16 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
   }
 
   FontProgram program;
+  at = static_cast<size_t>(top[Parts]);
+  std::optional<double> unit_of_parts;
+  if (const auto parts =
+          at > 0 && at < font.size() ? read_list(font, at) : std::vector<std::string_view>();
+      !parts.empty())
+    unit_of_parts = unit_in(parts[0]);
+  if (const double all = unit_in(dictionaries[0]).value_or(unit_of_parts ? 1 : program.unit) *
+                         unit_of_parts.value_or(1);
+      all > 0)
+    program.unit = all;
   if (top.contains(Collection)) {
     program.glyphs = FontProgram::Glyphs::Numbered;
     program.numbers.insert(charset.begin(), charset.end());
@@ -223,6 +271,24 @@ std::optional<std::string> keep_glyphs(std::string_view font, const std::set<uin
   const size_t place = start + 3 + (programs.size() + 1) * width;
   data.resize(end - place);
   result.replace(place, data.size(), data);
+  return result;
+}
+
+std::string without_underlines(std::string_view font) {
+  enum Operator { Position = 1203, Thickness = 1204, Fonts = 1236 };
+  constexpr char font_name = 38;
+  std::string result(font);
+  size_t at = read_number(font, 2, 1);
+  read_list(font, at);  // names
+  const auto dictionaries = read_list(font, at);
+  if (dictionaries.empty()) return result;
+  at = static_cast<size_t>(read_dictionary(dictionaries[0])[Fonts]);
+  if (at == 0 || at >= font.size()) return result;
+  for (const std::string_view part : read_list(font, at))
+    read_operators(part, [&](uint32_t operation, int64_t, size_t end) {
+      if ((operation == Position || operation == Thickness) && end <= part.size())
+        result[static_cast<size_t>(part.data() - font.data()) + end - 1] = font_name;
+    });
   return result;
 }
 

@@ -274,10 +274,13 @@ FontLook generic_look(const FontFacts& font) {
   else if (contains_any(text, {"sans", "calibri", "carlito", "verdana", "tahoma", "roboto", "segoe",
                                "gothic"}))
     look.generic = GenericClass::Sans;
-  else if (contains_any(
-               text, {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion",
-                      "palatino", "palladio", "pagella", "schola", "century", "utopia", "charter",
-                      "book", "caslon", "baskerville", "libertine", "lmmath"}) ||
+  else if (contains_any(text,
+                        {"times",   "serif",    "roman",    "georgia", "garamond",    "cambria",
+                         "minion",  "palatino", "palladio", "pagella", "schola",      "century",
+                         "utopia",  "charter",  "book",     "caslon",  "baskerville", "libertine",
+                         "lmmath",  "song",     "kai",      "simsun",  "mingliu",     "mincho",
+                         "hiramin", "kozmin",   "ryumin",   "batang",  "myeongjo",    "myungjo",
+                         "nanummj"}) ||
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;
 

@@ -22,6 +22,8 @@ struct FontProgram {
   std::set<uint32_t> numbers;
   std::map<uint32_t, std::string> names_of;  ///< numbered: as far as they have names
 
+  double unit = 0.001;  ///< of its outlines; TrueType files say it elsewhere
+
   /// Named: the font's own encoding; empty when it is the standard one.
   std::map<uint8_t, std::string> encoding;
   /// The same for a byte, or nothing.

@@ -19,6 +19,7 @@ struct LetterShape {
   };
   std::vector<Step> steps;
   float advance = 0;
+  bool is_dotted = false;  ///< a picture of the letter, a box for dots side by side
 };
 
 }  // namespace pdf_editor::pdf::fonts

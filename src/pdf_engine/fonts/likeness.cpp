@@ -134,7 +134,7 @@ std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look
   const float own_advance = pairs.front().drawn.advance;
   if (look.generic == GenericClass::Monospace && own_advance > 0)
     scale = pairs.front().shape->advance / own_advance;
-  constexpr float smallest = 0.6f, largest = 1.6f;
+  constexpr float smallest = 0.6f, largest = 2.5f;
   if (!(scale > smallest && scale < largest)) return std::nullopt;
 
   float ink = 0, own_ink = 0, shared = 0, width = 0, own_width = 0;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "pdf_engine/fonts/compact_font.h"
 #include "pdf_engine/fonts/glyph_names.h"
 #include "pdf_engine/fonts/true_type.h"
 
@@ -74,7 +75,7 @@ hb_face_t* face_around(const SourceBytes& compact, size_t glyphs) {
   // The shortest table of its kind has nothing but the number of glyphs.
   std::string profile{0, 0, 0x50, 0, static_cast<char>(glyphs >> 8), static_cast<char>(glyphs)};
   add(HB_TAG('m', 'a', 'x', 'p'), SourceBytes::own(std::move(profile)));
-  add(HB_TAG('C', 'F', 'F', ' '), compact);
+  add(HB_TAG('C', 'F', 'F', ' '), SourceBytes::own(without_underlines(compact)));
   return face;
 }
 
@@ -109,10 +110,12 @@ LetterShape drawn_glyph(hb_font_t* font, uint32_t glyph, float scale) {
 std::optional<Outlines> Outlines::open(const SourceBytes& file) {
   const std::string_view bytes = file;
   hb_face_t* face = nullptr;
+  std::optional<double> unit;
   if (bytes.starts_with('\1')) {
     const auto program = FontProgram::read(bytes);
     if (!program) return std::nullopt;
     face = face_around(file, std::max(program->names.size(), program->numbers.size()));
+    unit = program->unit;
   } else if (bytes.starts_with("%!") || bytes.starts_with('\x80')) {
     auto letters = Type1Letters::read(bytes);
     if (!letters) return std::nullopt;
@@ -126,7 +129,7 @@ std::optional<Outlines> Outlines::open(const SourceBytes& file) {
   }
   if (!face) return std::nullopt;
   Outlines outlines;
-  outlines.scale_ = 1 / static_cast<float>(std::max(hb_face_get_upem(face), 1u));
+  outlines.scale_ = static_cast<float>(unit.value_or(1. / std::max(hb_face_get_upem(face), 1u)));
   outlines.font_ = {hb_font_create(face), hb_font_destroy};
   hb_face_destroy(face);
   return outlines;
@@ -176,8 +179,11 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
     return letters;
   }
   std::map<std::u32string, uint32_t> named;
-  for (const auto& [glyph, name] : program->names_of)
+  std::map<std::string_view, uint32_t> names;
+  for (const auto& [glyph, name] : program->names_of) {
     if (name.find('.') == name.npos) named.emplace(glyph_text(name), glyph);
+    names.emplace(name, glyph);
+  }
   const auto find = [&](char32_t character, uint32_t code) -> uint32_t {
     if (font.kind() == ShownFont::Kind::Composite) {
       const uint32_t number = font.glyph_number(code);
@@ -194,6 +200,9 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
                                      {&program->symbols, code},
                                      {&program->mac, code}})
       if (const auto glyph = table->find(key); glyph != table->end()) return glyph->second;
+    // Names that say nothing, such as "noteheads.s2", are still its names.
+    if (const auto glyph = names.find(font.glyph_name(code)); glyph != names.end())
+      return glyph->second;
     const auto glyph = named.find({character});
     return glyph == named.end() ? 0 : glyph->second;
   };

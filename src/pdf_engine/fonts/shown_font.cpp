@@ -104,6 +104,10 @@ std::shared_ptr<const ShownFont> ShownFont::read(const Reader& reader, const Obj
     font->read_composite(reader);
   else
     font->read_simple(reader);
+  // Type 3 fonts need no name, but some programs describe them as others.
+  if (!name.name() && font->kind_ == Kind::Type3)
+    if (const Object said = reader.resolve(font->descriptor_, "FontName"); said.name())
+      font->name_ = decode_name(*said.name());
   font->read_height(reader);
   return font;
 }
@@ -248,6 +252,7 @@ void ShownFont::read_simple(const Reader& reader) {
           repeats_code(name->second, name->first))
         texts_[name->first] = ligatures_of_tex[i];
 
+  read_line_ends();
   if (kind_ == Kind::Type3)
     if (auto matrix = read_numbers(reader, reader.resolve(dictionary_, "FontMatrix"));
         matrix && matrix->size() >= 6)
@@ -276,6 +281,20 @@ void ShownFont::read_simple(const Reader& reader) {
     else
       widths_[code] = measures ? double{measures->advance(measures->glyph(letter))} * unit : 0.5;
   }
+}
+
+/// Some programs end each line with a letter that is nothing but a line feed. In other fonts, all
+/// texts are numbers.
+void ShownFont::read_line_ends() {
+  if (!to_unicode_) return;
+  std::vector<uint32_t> ends;
+  for (uint32_t code = 0; code < 256; ++code) {
+    const std::u32string text = to_unicode_->text(code);
+    if (text.size() != 1 || text[0] >= ' ') continue;
+    if (text[0] != '\n' && text[0] != '\r' && text[0] != '\t') return;
+    ends.push_back(code);
+  }
+  for (const uint32_t code : ends) texts_[code] = U" ";
 }
 
 void ShownFont::read_composite(const Reader& reader) {

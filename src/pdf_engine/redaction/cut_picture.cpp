@@ -11,6 +11,7 @@
 #include "pdf_engine/pdf/stream_extent.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/picture/jpeg.h"
+#include "pdf_engine/walk/inline_picture.h"
 
 namespace pdf_editor::redact {
 
@@ -52,47 +53,6 @@ void clear_bits(char* row, size_t first, size_t count) {
       ++first;
     }
   }
-}
-
-/// An inline picture: "BI", its entries, "ID", its data, "EI".
-struct InlinePicture {
-  pdf::Dictionary dictionary;  ///< with the long names of the keys
-  std::string kept;            ///< the entries that do not speak of the packing
-  std::string data;
-};
-
-std::optional<InlinePicture> read_inline(const pdf::Reader& reader, std::string_view text) {
-  constexpr std::pair<std::string_view, std::string_view> long_names[] = {
-      {"W", "Width"},  {"H", "Height"},       {"BPC", "BitsPerComponent"},
-      {"F", "Filter"}, {"DP", "DecodeParms"}, {"IM", "ImageMask"},
-      {"L", "Length"}};
-  constexpr std::string_view packing[] = {"Filter", "DecodeParms", "Length"};
-  InlinePicture picture;
-  pdf::parse::Cursor cursor{text, 2};
-  for (pdf::parse::skip_space(cursor); cursor.rest().starts_with('/');
-       pdf::parse::skip_space(cursor)) {
-    const size_t start = cursor.position++;
-    pdf::DictEntry& entry = picture.dictionary.entries.emplace_back();
-    entry.key = pdf::parse::read_token(cursor);
-    for (const auto& [brief, name] : long_names)
-      if (entry.key == brief) entry.key = name;
-    auto value = pdf::parse::parse_value(cursor);
-    if (!value) return std::nullopt;
-    entry.value = std::move(value->value);
-    if (std::ranges::find(packing, entry.key) == std::end(packing))
-      picture.kept.append(text.substr(start, cursor.position - start)).append(" ");
-  }
-  if (pdf::parse::read_token(cursor) != "ID" || cursor.position + 3 >= text.size())
-    return std::nullopt;
-  std::string_view data = text.substr(cursor.position + 1);
-  data.remove_suffix(2);  // "EI"
-  if (!data.empty() && pdf::parse::is_space(data.back())) data.remove_suffix(1);
-  auto filters = pdf::read_filters(picture.dictionary,
-                                   [&](const Object& value) { return reader.resolve(value); });
-  auto plain = filters ? pdf::undo_filters(data, *filters) : Err(std::string());
-  if (!plain || plain->damaged || !plain->picture_filter.empty()) return std::nullopt;
-  picture.data = std::move(plain->data);
-  return picture;
 }
 
 /// How far a shape without dents reaches between two heights.
@@ -222,8 +182,10 @@ bool PictureCutter::clear(std::string& data, const pdf::Dictionary& picture,
 std::optional<std::string> PictureCutter::cut_inline(std::string_view text,
                                                      const content::Matrix& placed,
                                                      const Areas& areas) const {
-  auto picture = read_inline(objects_.reader(), text);
-  if (!picture || !clear(picture->data, picture->dictionary, placed, areas)) return std::nullopt;
+  auto picture = content::walk::read_inline(objects_.reader(), text);
+  if (!picture || !picture->packing.empty() ||
+      !clear(picture->data, picture->dictionary, placed, areas))
+    return std::nullopt;
   // As digits, among which nobody finds an early "EI".
   std::string result = " BI " + picture->kept + "/F [/AHx /Fl] ID ";
   for (char byte : pdf::deflate(picture->data))

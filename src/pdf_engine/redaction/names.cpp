@@ -78,7 +78,10 @@ constexpr std::string_view no_names =
     "Október "
     "November December Hétfő Kedd Szerda Csütörtök Péntek Szombat Vasárnap Kérjük Tisztelt Kedves "
     "The "
-    "Dear";
+    "Dear "
+    // How people are addressed
+    "Mrs Miss Mister Madam Frau Fräulein Herr Herrn Madame Monsieur Mademoiselle Señor Señora "
+    "Señorita Doña Domnul Doamna Domnului Doamnei Domnișoara Pán Pani Doctor Professor";
 
 }  // namespace
 

@@ -149,11 +149,11 @@ AddedContent content_of(const AddedText& set, const AddText& text) {
                                   security::hex_string(bytes));
     }
     if (text.underline && row.right > row.left)
-      underlines += fmt::format("{} {} {} {} re\n", fmt_number(row.left),
+      underlines += fmt::format("{} {} {} {} re f\n", fmt_number(row.left),
                                 fmt_number(row.baseline + 0.09f * size),
                                 fmt_number(row.right - row.left), fmt_number(0.06f * size));
   }
-  content.text += "ET\n" + underlines + (underlines.empty() ? "" : "f");
+  content.text += "ET\n" + underlines;
   return content;
 }
 

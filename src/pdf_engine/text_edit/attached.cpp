@@ -101,6 +101,32 @@ bool follows_root(const pdf::Rect& box, const PageText& page, const Line& line) 
   });
 }
 
+/// One of many in a row, all alike. Those between two words go with the nearer one.
+bool is_dash(const pdf::Rect& box, const PageText& page, const Line& line) {
+  constexpr double exact = 0.05, farthest = 4;
+  constexpr long fewest = 3;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::count_if(page.rules, [&](const ShownRule& rule) {
+           const pdf::Rect other = content::bounds(turn, rule.box);
+           return std::abs(other.bottom - box.bottom) < exact &&
+                  std::abs(other.top - box.top) < exact &&
+                  std::abs(other.width() - box.width()) < exact &&
+                  std::abs(other.left - box.left) < farthest * box.width();
+         }) >= fewest;
+}
+
+/// One of the small boxes that make a picture: the next one touches it above or below.
+bool is_tile(const pdf::Rect& box, const PageText& page, const Line& line) {
+  constexpr double exact = 0.05;
+  if (box.width() > 2 * box.height()) return false;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::any_of(page.rules, [&](const ShownRule& rule) {
+    const pdf::Rect other = content::bounds(turn, rule.box);
+    return std::abs(other.left - box.left) + std::abs(other.right - box.right) < exact &&
+           (std::abs(other.bottom - box.top) < exact || std::abs(other.top - box.bottom) < exact);
+  });
+}
+
 /// The part of a line that a box lies on, if it lies on this line and no other.
 std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
                                 bool is_link) {
@@ -109,6 +135,7 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
                    box.right > line.right + 0.4 * size ||
                    (middle < -0.4 * size && !is_as_wide(box, page, line))))
     return std::nullopt;
+  if (!is_link && is_tile(box, page, line)) return std::nullopt;
   if (middle > (is_link ? 0.75 : 0.95) * size) return std::nullopt;
   if (is_link && (middle < -0.3 * size || box.height() > 1.9 * size)) return std::nullopt;
   Attached found{is_link      ? Attached::Kind::Link
@@ -120,6 +147,15 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
     if ((from + to) / 2 < box.left || (from + to) / 2 > box.right) continue;
     found.letters.insert(glyph);
     left = std::min(left, from), right = std::max(right, to);
+  }
+  if (found.letters.empty() && !is_link && middle < 0 && is_dash(box, page, line)) {
+    const auto distance = [&](size_t glyph) {
+      return std::max(box.left - right_of(page, line, glyph),
+                      left_of(page, line, glyph) - box.right);
+    };
+    const size_t nearest = *std::ranges::min_element(line.glyphs, {}, distance);
+    found.letters.insert(nearest);
+    left = left_of(page, line, nearest), right = right_of(page, line, nearest);
   }
   if (found.letters.empty()) return is_link ? std::nullopt : underscore(box, page, line);
   found.bottom = box.bottom - line.base, found.top = box.top - line.base;
@@ -155,6 +191,23 @@ bool underlines_another(const pdf::Rect& box, const PageText& page, const std::v
       return true;
     const auto found = lies_on(here, page, other, false);
     return found && found->kind == Attached::Kind::Underline;
+  });
+}
+
+/// The bar over a letter of the next line is exactly as wide as that.
+bool is_bar_of_next(const pdf::Rect& box, const PageText& page, const std::vector<Line>& lines,
+                    const Line& line) {
+  constexpr double exact = 0.04, lowest = 0.6, highest = 1.1;
+  const auto covers = [&](const Line& of) {
+    return std::ranges::any_of(of.glyphs, [&](size_t glyph) {
+      return std::abs(left_of(page, of, glyph) - box.left) < exact * of.size &&
+             std::abs(right_of(page, of, glyph) - box.right) < exact * of.size;
+    });
+  };
+  return std::ranges::any_of(lines, [&](const Line& other) {
+    const double height = (box.bottom - other.base) / other.size;
+    return &other != &line && (other.along - line.along).length() < 0.01 && height > lowest &&
+           height < highest && covers(other) && !covers(line);
   });
 }
 
@@ -323,6 +376,8 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
       if (found && !is_link && found->top < -0.4 * line.size) find_lower_half(*found, line, lines);
       if (found && (is_link || (!is_minus_of_another(content::bounds(turn, box), lines, line) &&
                                 !underlines_another(box, page, lines, line) &&
+                                (found->kind != Attached::Kind::Underline ||
+                                 !is_bar_of_next(content::bounds(turn, box), page, lines, line)) &&
                                 !is_side_of_frame(content::bounds(turn, box), page, turn)))) {
         const bool is_known = std::ranges::any_of(all, [&](const Attached& known) {
           return !is_link && known.index == index && known.kind != Attached::Kind::Link;

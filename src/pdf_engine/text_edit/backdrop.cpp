@@ -4,6 +4,7 @@
 #include <cmath>
 #include <set>
 
+#include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/text_edit/drawn_objects.h"
@@ -33,11 +34,15 @@ void hide(FPDF_PAGE page, const PageTransform& transform, const BackdropRequest&
       return shared > std::min(2.f, box.width / 2) && y >= area.y && y <= area.y + area.height;
     };
     auto is_same = [&](const Rect& line) {
-      constexpr float slack = 2;  // PDFium's bounds of lines are generous
+      // PDFium's bounds of lines are generous, the more the thicker they are. Those of areas are
+      // exact, and many small ones may lie side by side.
+      const float thickness = std::min(line.width, line.height);
+      const bool is_line = std::max(line.width, line.height) > 4 * thickness;
+      const float slack = is_line ? 2 : std::min(2.f, thickness / 2);
+      const float more = 2 * slack + (is_line ? 2 * thickness : 0);
       return std::abs(line.x + line.width / 2 - x) < slack &&
              std::abs(line.y + line.height / 2 - y) < slack &&
-             std::abs(line.width - box.width) < 2 * slack &&
-             std::abs(line.height - box.height) < 2 * slack;
+             std::abs(line.width - box.width) < more && std::abs(line.height - box.height) < more;
     };
     auto is_other = [&] {
       FS_MATRIX own{1, 0, 0, 1, 0, 0};
@@ -160,6 +165,67 @@ class Fonts {
   std::multimap<std::string, FPDF_FONT> by_name_;
 };
 
+/// The part of the page that the picture shows.
+class Canvas {
+ public:
+  Canvas(const BackdropRequest& request, const PageEntry& page) : request_(request), page_(page) {}
+
+  Result<PageBitmap, EngineError> draw(FPDF_PAGE page) const {
+    const int width = std::clamp(pixels(request_.area.width), 1, 8192);
+    const int height = std::clamp(pixels(request_.area.height), 1, 8192);
+    PageBitmap picture{std::vector<uint8_t>(size_t{4} * width * height, 0xff),
+                       static_cast<uint32_t>(width), static_cast<uint32_t>(height)};
+    PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGRA,
+                                                   picture.pixels.data(), 4 * width));
+    if (!bitmap) return Err(EngineError::failed("no picture could be made"));
+    pdfium.FPDF_RenderPageBitmap(bitmap.get(), page, -pixels(request_.area.x),
+                                 -pixels(request_.area.y), pixels(page_.width),
+                                 pixels(page_.height), 0, is_crowded(page) ? 0 : FPDF_ANNOT);
+    return picture;
+  }
+
+  bool has_part_of(const Rect& box) const {
+    const Rect& area = request_.area;
+    return box.x < area.x + area.width && box.x + box.width > area.x &&
+           box.y < area.y + area.height && box.y + box.height > area.y;
+  }
+
+  /// Takes what is kept from the whole page, except where hidden texts run into it.
+  void keep(const PageBitmap& whole, PageBitmap& picture) const {
+    const auto is_hidden = [&](float x, float y) {
+      return std::ranges::any_of(request_.hidden, [&](const Rect& it) {
+        return engine::holds(it, content::marks::Point{x, y});
+      });
+    };
+    for (const Rect& box : request_.kept) {
+      const auto dots = [&](float from, float to, uint32_t size) {
+        const auto side = static_cast<int>(size);
+        return std::pair(std::clamp(pixels(from), 0, side), std::clamp(pixels(to), 0, side));
+      };
+      const Rect& area = request_.area;
+      const auto [left, right] = dots(box.x - area.x, box.x + box.width - area.x, picture.width);
+      const auto [top, bottom] = dots(box.y - area.y, box.y + box.height - area.y, picture.height);
+      for (int y = top; y < bottom; ++y)
+        for (int x = left; x < right; ++x) {
+          const auto at = [&](int dot) {
+            return (static_cast<float>(dot) + 0.5f) / request_.scale;
+          };
+          if (is_hidden(area.x + at(x), area.y + at(y))) continue;
+          const size_t pixel =
+              4 * (static_cast<size_t>(y) * picture.width + static_cast<size_t>(x));
+          std::copy_n(whole.pixels.begin() + static_cast<ptrdiff_t>(pixel), 4,
+                      picture.pixels.begin() + static_cast<ptrdiff_t>(pixel));
+        }
+    }
+  }
+
+ private:
+  int pixels(float length) const { return static_cast<int>(std::lround(length * request_.scale)); }
+
+  const BackdropRequest& request_;
+  const PageEntry& page_;
+};
+
 }  // namespace
 
 Ticket<Backdrop> backdrop(const Engine& engine, DocumentId id, BackdropRequest request) {
@@ -177,20 +243,13 @@ Ticket<Backdrop> backdrop(const Engine& engine, DocumentId id, BackdropRequest r
           answer.fonts[name] = fonts.shapes(name, letters);
         hide(page.get(), TRY(page_transform(page.get())), request);
 
-        auto pixels = [&](float length) {
-          return static_cast<int>(std::lround(length * request.scale));
-        };
-        int width = std::clamp(pixels(request.area.width), 1, 8192);
-        int height = std::clamp(pixels(request.area.height), 1, 8192);
-        answer.picture = {std::vector<uint8_t>(size_t{4} * width * height, 0xff),
-                          static_cast<uint32_t>(width), static_cast<uint32_t>(height)};
-        PdfiumBitmap bitmap(pdfium.FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGRA,
-                                                       answer.picture.pixels.data(), 4 * width));
-        if (!bitmap) return Err(EngineError::failed("no picture could be made"));
-        pdfium.FPDF_RenderPageBitmap(bitmap.get(), page.get(), -pixels(request.area.x),
-                                     -pixels(request.area.y), pixels(found.entry.width),
-                                     pixels(found.entry.height), 0,
-                                     is_crowded(page.get()) ? 0 : FPDF_ANNOT);
+        const Canvas canvas(request, found.entry);
+        answer.picture = TRY(canvas.draw(page.get()));
+        if (std::ranges::any_of(request.kept,
+                                [&](const Rect& it) { return canvas.has_part_of(it); })) {
+          const PdfiumPage whole = TRY(document->own_page(found.entry.engine_page));
+          canvas.keep(TRY(canvas.draw(whole.get())), answer.picture);
+        }
         return answer;
       });
 }

@@ -23,6 +23,7 @@ struct BackdropRequest {
   float scale = 1;                                     ///< pixels for each point
   std::map<std::string, std::u32string> letters = {};  ///< that are wanted, by font
   std::vector<content::marks::Point> others = {};      ///< where texts begin that stay, even there
+  std::vector<engine::Rect> kept = {};  ///< texts here stay that are drawn with hidden ones
 };
 engine::Ticket<Backdrop> backdrop(const engine::Engine& engine, engine::DocumentId document,
                                   BackdropRequest request);

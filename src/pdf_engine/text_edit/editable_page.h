@@ -67,6 +67,8 @@ class EditablePage {
   Underlining underlining(size_t text) const;
   /// Where all other texts of the page begin, as each is drawn.
   std::vector<content::marks::Point> beginnings_of_others(size_t text) const;
+  /// Lines of other texts that one operator draws together with this one, such as the next cells.
+  std::vector<engine::Rect> others_drawn_with(size_t text) const;
 
   /// How a letter is drawn.
   struct Drawn {
@@ -99,7 +101,8 @@ class EditablePage {
   /// Under letters, or through them.
   struct Rule {
     engine::Rect box;
-    Colour colour;  ///< of the letters, as a rule
+    Colour colour;         ///< of the letters, as a rule
+    bool stroked = false;  ///< a line, not an area: the page draws these in different ways
   };
   struct Setting {
     std::vector<Row> rows;
@@ -123,15 +126,15 @@ class EditablePage {
 
  private:
   void add_text(size_t paragraph);
+  /// The operators that draw it.
+  std::set<size_t> drawn_with(size_t text) const;
   size_t usual_letter(const Paragraph& paragraph) const;
   Colour colour_of(size_t glyph) const;
   void draw(const Letter& letter, Place origin, std::vector<Drawn>& drawn);
   /// Of a letter that is drawn more than once, `copy` is the one that is meant.
   Drawn drawn(const Letter& letter, Place origin, size_t copy);
   std::shared_ptr<const LetterShape> shape_of(size_t font, char32_t character);
-  std::shared_ptr<const LetterShape> shape_of(const ShownFont& font, uint32_t code,
-                                              char32_t character);
-  bool has_doubles(const ShownFont& font) const;
+  std::shared_ptr<const LetterShape> shape_of(const ShownFont& font, uint32_t code);
   engine::Rect to_shown(const pdf::Rect& box) const;
 
   std::unique_ptr<engine::ObjectEdits> file_;
@@ -142,8 +145,7 @@ class EditablePage {
   std::vector<Picture> pictures_;
   std::vector<std::string> families_;
   std::map<std::pair<size_t, char32_t>, std::shared_ptr<const LetterShape>> shapes_;
-  std::map<const ShownFont*, bool> have_doubles_;
-  std::map<std::pair<const ShownFont*, uint32_t>, std::shared_ptr<const LetterShape>> doubles_;
+  std::map<const ShownFont*, std::map<uint32_t, std::shared_ptr<const LetterShape>>> drawn_;
 };
 
 engine::Ticket<std::shared_ptr<EditablePage>> editable_page(const engine::Engine& engine,

@@ -2,6 +2,10 @@
 
 #include <unicode/uchar.h>
 
+#include <algorithm>
+
+#include "pdf_engine/fonts/font_names.h"
+
 namespace pdf_editor::text_edit {
 namespace {
 
@@ -58,6 +62,18 @@ std::u32string_view last_word(std::u32string_view text) {
   return text.substr(text.rfind(U' ') + 1);
 }
 
+/// "--with custom-" and "name" in a sentence: nobody divides what is typed as it stands.
+bool is_code_in_sentence(const PageText& page, const Line& line, const Line& next) {
+  const auto is_typewritten = [&](size_t glyph) {
+    const auto& font = page.shown[page.glyphs[glyph].shown].state.font;
+    return pdf::fonts::generic_look({.base_name = font->name()}).generic ==
+           pdf::fonts::GenericClass::Monospace;
+  };
+  return is_typewritten(line.glyphs.back()) && is_typewritten(next.glyphs.front()) &&
+         !(std::ranges::all_of(line.glyphs, is_typewritten) &&
+           std::ranges::all_of(next.glyphs, is_typewritten));
+}
+
 }  // namespace
 
 void add_words(const std::vector<Line>& lines, Words& words) {
@@ -81,7 +97,8 @@ void add_words(const std::vector<Line>& lines, Words& words) {
   }
 }
 
-void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& paragraphs,
+void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
+                      const std::vector<Paragraph>& paragraphs,
                       const std::function<Words()>& words_of_more_pages) {
   std::optional<Words> known, more;
   const auto belongs = [&](const Line& line, const Line& next, bool is_ragged) {
@@ -147,7 +164,8 @@ void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& pa
         line.divides_word = is_divided(line, next);
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
-        line.has_own_hyphen = belongs(line, next, paragraph.alignment != Alignment::Justify);
+        line.has_own_hyphen = is_code_in_sentence(page, line, next) ||
+                              belongs(line, next, paragraph.alignment != Alignment::Justify);
     }
 }
 

@@ -12,7 +12,8 @@ void add_words(const std::vector<Line>& lines, Words& words);
 
 /// Marks the lines whose last hyphen belongs to their word, as in "photon-" and "like". The other
 /// words of the page tell, and those of more pages where they leave it open.
-void find_own_hyphens(std::vector<Line>& lines, const std::vector<Paragraph>& paragraphs,
+void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
+                      const std::vector<Paragraph>& paragraphs,
                       const std::function<Words()>& words_of_more_pages);
 
 }  // namespace pdf_editor::text_edit

@@ -216,6 +216,16 @@ class Flow {
           row.base < old_bases_[row.index] - slack * setting_.size &&
           room_.is_preceded(old_bases_[row.index], row.words.front().left))
         return true;
+      if (row.changed && row.index != nothing) {
+        double left = INFINITY, right = -INFINITY;  // of what has moved, where it was
+        for (const Word& word : row.words)
+          for (const Letter& letter : word.letters)
+            if (letter.glyph != nothing)
+              if (const double was = room_.left_of(letter.glyph);
+                  std::abs(word.left + letter.x - was) > slack * setting_.size)
+                left = std::min(left, was), right = std::max(right, was + letter.width);
+        if (room_.parts_formula(left, right, old_bases_[row.index])) return true;
+      }
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const auto letter = std::ranges::find_if(
                    word.letters, [](const Letter& it) { return it.glyph != nothing; });
@@ -277,7 +287,7 @@ class Flow {
         carried_.assign(std::make_move_iterator(from), std::make_move_iterator(row.words.end()));
         row.words.erase(from, row.words.end());
         part.end = row.words.size();
-        if (!may_go_on_below(row, end - left) || (row.ends_early && is_cut_short(end)))
+        if (!may_go_on_below(row, part.first, end - left) || (row.ends_early && is_cut_short(end)))
           return Err(LayoutError::NoRoom);
         if (row.ends_early || has_tabs(i + 1)) insert_row(i, part.first);
         rows_[i].ends_early = false;
@@ -304,9 +314,14 @@ class Flow {
     return {};
   }
 
-  /// A line by itself gets a second row, but not numbers, nor words between others or in a figure.
-  bool may_go_on_below(const Row& row, double width) const {
+  /// A line by itself gets a second row, but not numbers, nor words between others, in a figure or
+  /// in a menu. `first` is the first word of its part.
+  bool may_go_on_below(const Row& row, size_t first, double width) const {
     if (setting_.wraps || setting_.anew || setting_.may_overlap) return true;
+    constexpr double widest_entry = 10;
+    if (first > 0 && first < row.words.size() && !row.words[first].in_column &&
+        width < widest_entry * setting_.size)
+      return false;
     if (setting_.is_formula ||
         (setting_.alignment == Alignment::Right && is_number(row.words.front())) ||
         (setting_.lines == 1 && room_.goes_on()))
@@ -336,7 +351,9 @@ class Flow {
                                                        : first > 0   ? like.words[first].left
                                                                      : like.left);
     // It has the same room on both sides.
-    if (setting_.alignment == Alignment::Center && !setting_.wraps && !setting_.anew)
+    if (((setting_.alignment == Alignment::Center && !setting_.wraps) ||
+         setting_.alignment == Alignment::Right) &&
+        !setting_.anew)
       row.left = rows_[above].left, row.right = rows_[above].right;
     rows_.insert(rows_.begin() + static_cast<long>(above) + 1, std::move(row));
   }
@@ -717,8 +734,17 @@ class Flow {
     // A line that is half empty looks better ragged, and so does one with holes in it.
     // Other lines may have some as well.
     constexpr double wide = 1.6, widest = 2.5;
-    const double hole = std::clamp(1.3 * widest_gap_, wide * setting_.size, widest * setting_.size);
-    const double holes = hole * static_cast<double>(part.end - part.first - 1);
+    // Nor does a heading have any.
+    constexpr size_t a_few = 2;
+    constexpr double of_heading = 0.9;
+    const double hole =
+        std::clamp(1.3 * widest_gap_, (setting_.lines > a_few ? wide : of_heading) * setting_.size,
+                   widest * setting_.size);
+    // East Asian letters that stand apart are no text any more.
+    constexpr double letter_hole = 0.3;
+    double holes = 0;
+    for (size_t i = part.first + 1; i < part.end; ++i)
+      holes += row.words[i].joined ? letter_hole * setting_.size : hole;
     constexpr double little = 1.5;  // it had them before
     if (factor > 1 &&
         (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little)))
@@ -1112,7 +1138,7 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, widest));
   // What follows the number of a line or a heading stays where it is, as behind a bullet.
   if (words.size() > 1 && !words[0].leader && words[1].gap > 0.45 * size &&
-      (((words.size() == 2 || words[1].gap > 1.4 * usual) &&
+      (((words.size() == 2 || words[2].leader || words[1].gap > 1.4 * usual) &&
         words[0].text.find_first_not_of(U"0123456789.") == words[0].text.npos) ||
        is_bracketed(words[0].text) || std::ranges::all_of(words[0].text, is_bullet)))
     words[1].tab = true;

@@ -67,7 +67,13 @@ void ParagraphFinder::link() {
       if (below == nothing || lower.base > lines_[below].base) below = l;
     }
     // A label beside one of two lines makes it no cell of its own.
-    const bool is_divided = below != nothing && flows_on(upper, lines_[below]) &&
+    const auto is_aligned = [&](const Line& lower) {
+      const double left = upper.left - lower.left, right = upper.right - lower.right;
+      return std::min(std::abs(right), std::abs(left + right) / 2) < 0.25 * upper.size &&
+             upper.base - lower.base < 1.5 * upper.size;
+    };
+    const bool is_divided = below != nothing &&
+                            (flows_on(upper, lines_[below]) || is_aligned(lines_[below])) &&
                             is_joinable_hyphen(upper.text, lines_[below].text);
     if (is_divided) cells_[below] = cells_[u];
     if (below != nothing && flows_on(upper, lines_[below]) && !cells_[u]) cells_[below] = false;
@@ -143,11 +149,19 @@ bool ParagraphFinder::is_formula(size_t number) const {
   size_t letters = 0;
   bool has_sign = false;
   if (entries_[number].is_typewriter) return false;
-  for (const char32_t c : line.text) {
+  // Indices stand lower: "Rxz" is no word.
+  const auto stands_as = [&](size_t a, size_t b) {
+    return line.sources[a] == nothing || line.sources[b] == nothing ||
+           std::abs(line.y(page_.glyphs[line.sources[a]].origin) -
+                    line.y(page_.glyphs[line.sources[b]].origin)) < 0.05 * line.size;
+  };
+  for (size_t i = 0; i < line.text.size(); ++i) {
+    const char32_t c = line.text[i];
     const auto letter = static_cast<UChar32>(c);
     if (u_hasBinaryProperty(letter, UCHAR_IDEOGRAPHIC)) return false;
     has_sign |= u_charType(letter) == U_MATH_SYMBOL || brackets.find(c) != brackets.npos;
-    letters = is_letter(c) ? letters + 1 : 0;
+    if (!is_letter(c) || (i > 0 && !stands_as(i - 1, i))) letters = 0;
+    letters += is_letter(c);
     if (letters == shortest_word) return false;
   }
   return has_sign || line.text.size() < shortest_word;
@@ -165,13 +179,24 @@ bool ParagraphFinder::is_number_of_heading(const Line& line) const {
          });
 }
 
-/// An explanation has ended, and what the next one is about hangs out in a typewriter font.
+/// An explanation has ended, and what the next one is about hangs out in a typewriter font, or
+/// below a blank line.
 bool ParagraphFinder::begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const {
-  constexpr double least = 0.7;
+  constexpr double least = 0.7, blank_line = 1.6;
   constexpr std::u32string_view stops = U".:!?";
-  return entries_[l].is_typewriter && !entries_[u].is_typewriter &&
+  const bool is_apart = upper.base - lower.base > blank_line * upper.size;
+  return (is_apart || (entries_[l].is_typewriter && !entries_[u].is_typewriter)) &&
          lower.left < upper.left - least * upper.size &&
          stops.find(upper.text.back()) != stops.npos;
+}
+
+/// ". . . . ." or "-----": no sentence goes on with it.
+bool has_only_signs(std::u32string_view text) {
+  constexpr long several = 4;
+  return std::ranges::none_of(text,
+                              [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; }) &&
+         std::ranges::count_if(text, [](char32_t c) { return c != U' ' && c != unreadable; }) >=
+             several;
 }
 
 bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
@@ -179,6 +204,7 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
   // The sign of an item, with its text apart.
   constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
   if (lower.text.size() == 1 && signs.find(lower.text[0]) != signs.npos) return false;
+  if (has_only_signs(lower.text)) return false;
   if (is_entry(upper) || is_number_of_heading(upper) || begins_term(upper, lower, u, l) ||
       !have_one_size(u, l) || gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
       !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
@@ -513,6 +539,18 @@ bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
              static_cast<long>(widths.size());
 }
 
+/// "insert (Channel)", "remove (Channel)"
+bool ParagraphFinder::end_alike(const Paragraph& paragraph) const {
+  const auto last_word = [&](size_t line) {
+    const std::u32string_view text = lines_[line].text;
+    const size_t blank = text.rfind(U' ');
+    return blank == text.npos ? std::u32string_view() : text.substr(blank);
+  };
+  const std::u32string_view word = last_word(paragraph.lines[0]);
+  return paragraph.lines.size() > 2 && !word.empty() &&
+         std::ranges::all_of(paragraph.lines, [&](size_t i) { return last_word(i) == word; });
+}
+
 /// Commands do.
 bool ParagraphFinder::has_one_line_twice(const Paragraph& paragraph) const {
   std::set<std::u32string_view> texts;
@@ -564,9 +602,9 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
-  if (are_cells || are_sentences(paragraph) || has_one_line_twice(paragraph) || is_output ||
-      2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
-      are_explanations(paragraph) || is_address(paragraph))
+  if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
+      has_one_line_twice(paragraph) || is_output || 2 * tags > static_cast<long>(count) ||
+      has_lines_of_its_own(paragraph) || are_explanations(paragraph) || is_address(paragraph))
     return true;
   // The longest line is always a full one, unless the column is known to be wider.
   const long longest = paragraph.has_edge ? 0 : 1;
@@ -691,6 +729,7 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
   if (lines.size() < 3 || !is_column) return starts;
   for (size_t i = 1; i < lines.size(); ++i)
     if (std::abs(lefts[i] - left) > 0.7 * size &&
+        !is_joinable_hyphen(lines_[lines[i - 1]].text, lines_[lines[i]].text) &&
         (i + 1 == lines.size() || std::abs(lefts[i + 1] - left) <= 0.2 * size))
       starts.push_back(i);
   return starts;

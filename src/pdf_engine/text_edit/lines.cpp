@@ -37,6 +37,7 @@ class Finder {
     for (const Clip& clip : page.clips)
       clips_.push_back(
           clip.around == SIZE_MAX ? clip.box : content::common_part(clip.box, clips_[clip.around]));
+    for (const ShownText& shown : page.shown) spreads_.push_back(spread_of(page, shown));
   }
 
   PageLines run() {
@@ -402,7 +403,9 @@ class Finder {
             begins_next_cell(direction, last, piece))
           continue;
         if (i == row.back() && is_page_number(direction, line, piece)) continue;
-        if (!is_stretched(direction, row, last, piece)) {
+        if (stand_in_two_columns(direction, last, piece)) continue;
+        if (!is_stretched(direction, row, last, piece) &&
+            !is_underlined(direction, pieces[line.front()], last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
           if (is_behind_number
                   ? is_next_number(last, piece)
@@ -471,6 +474,17 @@ class Finder {
     }
     return same >= several && same > 2 * others &&
            !has_rule_between(direction, last, piece, piece.size);
+  }
+
+  /// One line under both, no longer than they are: a title with a tab in it.
+  static bool is_underlined(const Direction& direction, const Piece& first, const Piece& last,
+                            const Piece& piece) {
+    constexpr double lowest = 0.2, exact = 0.2;
+    return std::ranges::any_of(direction.rules, [&](const pdf::Rect& rule) {
+      return rule.top < last.base && rule.bottom > last.base - lowest * last.size &&
+             std::abs(rule.left - first.left) < exact * last.size &&
+             std::abs(rule.right - piece.right) < exact * last.size;
+    });
   }
 
   /// Behind a sentence there may be two.
@@ -614,6 +628,15 @@ class Finder {
            piece.left - last.right > clearly * piece.size;
   }
 
+  /// Their lines are stretched, so that the strip between them is no wider than the gaps in these.
+  bool stand_in_two_columns(const Direction& direction, const Piece& last,
+                            const Piece& piece) const {
+    constexpr double narrowest = 0.45;
+    constexpr int many = 4;
+    return piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
+           !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
+  }
+
   /// `start`: where the line begins that `last` ends.
   bool begins_cell(const Direction& direction, double start, const Piece& last, const Piece& piece,
                    double body) const {
@@ -623,13 +646,15 @@ class Finder {
         begins_typed_sentence(last, piece))
       return false;
     if (is_amount(direction, last, piece)) return true;
-    if (gap > usual) return begins_column(direction, piece);
+    if (gap > usual)
+      return begins_column(direction, piece) ||
+             (ends_column(direction, last, true) && ends_column(direction, piece, false));
     // Columns may stand closer than words do in other places: then no line runs across. What is
     // short belongs to the text behind it, as "[12]" does.
     constexpr int many = 4;
     constexpr double shortest = 10;
-    return last.right - start > shortest * last.size && !is_crossed(direction, last, piece) &&
-           begins_column(direction, piece, many);
+    return last.right - start > shortest * last.size && !is_typewriter_blank(last, piece) &&
+           !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
   }
 
   /// "Total:  120.00", where other amounts end at the same place and other labels begin or end
@@ -747,6 +772,26 @@ class Finder {
         return true;
     }
     return false;
+  }
+
+  /// Texts at the right edge of their cells begin anywhere, but others around end at the same
+  /// place, with white behind them.
+  bool ends_column(const Direction& direction, const Piece& piece, bool inside) const {
+    constexpr double around = 15, exact = 0.05, white = 0.85;
+    constexpr long several = 2;
+    const auto has_white_behind = [&](const Piece& it) {
+      return std::ranges::none_of(near(direction, it.base, 0.3 * it.size), [&](size_t i) {
+        const Piece& other = direction.pieces[i];
+        return other.left > it.left && other.left < it.right + white * it.size;
+      });
+    };
+    return std::ranges::count_if(near(direction, piece.base, around * piece.size), [&](size_t i) {
+             const Piece& other = direction.pieces[i];
+             return std::abs(other.base - piece.base) > 0.5 * piece.size &&
+                    other.hidden == piece.hidden &&
+                    std::abs(other.right - piece.right) < exact * piece.size &&
+                    (!inside || has_white_behind(other)) && has_white_before(direction, other);
+           }) >= several;
   }
 
   bool has_white_before(const Direction& direction, const Piece& piece) const {
@@ -1091,7 +1136,10 @@ class Finder {
     constexpr size_t fewest = 6;
     std::vector<bool> leads(line.glyphs.size());
     for (size_t start = 0, end; start < leads.size(); start = end + 1) {
-      for (end = start; end < leads.size() && page_.glyphs[line.glyphs[end]].text == U".";) ++end;
+      const std::u32string& sign = page_.glyphs[line.glyphs[start]].text;
+      const bool is_dot = sign == U"." || sign == U"·";
+      end = start;
+      while (is_dot && end < leads.size() && page_.glyphs[line.glyphs[end]].text == sign) ++end;
       // The one that ends a sentence is no part of them.
       const auto left = [&](size_t i) { return left_of(page_, line, line.glyphs[i]); };
       constexpr double farther = 1.3;
@@ -1113,7 +1161,7 @@ class Finder {
         (accented != nothing && left_of(page_, line, accented) < left_of(page_, line, before) &&
          left_of(page_, line, before) < right_of(page_, line, accented)))
       end = std::max(end, right_of(page_, line, accented));
-    const double gap = left_of(page_, line, glyph) - end;
+    const double gap = left_of(page_, line, glyph) - end - spreads_[page_.glyphs[before].shown];
     // Lines of East Asian letters are justified between any two of them.
     constexpr double letter_gap = 0.4;
     const std::u32string &last = page_.glyphs[before].text, &next = page_.glyphs[glyph].text;
@@ -1128,6 +1176,7 @@ class Finder {
 
   const PageText& page_;
   std::vector<pdf::Rect> clips_;  // what each leaves, with those around it
+  std::vector<double> spreads_;   // of the letters of each text
   std::vector<bool> is_copy_;
   bool writes_blanks_ = false;
   std::vector<Direction> directions_;
@@ -1157,13 +1206,42 @@ double right_of(const PageText& page, const Line& line, size_t glyph) {
   return left_of(page, line, glyph) + page.glyphs[glyph].width;
 }
 
+double spread_of(const PageText& page, const ShownText& shown) {
+  constexpr double least = 0.08, most = 0.6, exact = 0.06;
+  constexpr size_t several = 3;
+  const double said = shown.state.char_spacing * shown.state.scale * shown.unit;
+  std::vector<double> gaps;
+  bool has_blanks = false;
+  // A letter by itself is followed by the next text.
+  const size_t end = shown.end == shown.first + 1 ? shown.end + 1 : shown.end;
+  for (size_t i = shown.first + 1; i < std::min(end, page.glyphs.size()); ++i) {
+    const Glyph &before = page.glyphs[i - 1], &next = page.glyphs[i];
+    has_blanks |= next.is_blank();
+    const double gap = dot(shown.along, next.origin - before.origin) - before.width;
+    if (!before.is_blank() && !next.is_blank() && std::isfinite(gap)) gaps.push_back(gap);
+  }
+  if (gaps.empty()) return 0;
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::ranges::nth_element(gaps, middle);
+  const double spread = *middle, slack = exact * shown.size;
+  const auto same =
+      std::ranges::count_if(gaps, [&](double gap) { return std::abs(gap - spread) < slack; });
+  // Where blanks are letters, too, no gap stands for one.
+  const bool is_meant =
+      (said > 0 && std::abs(spread - said) < slack) || (has_blanks && gaps.size() >= several);
+  return is_meant && 2 * same > static_cast<long>(gaps.size()) && spread > least * shown.size &&
+                 spread < most * shown.size
+             ? spread
+             : 0;
+}
+
 bool hangs_down(const PageText& page, size_t glyph) {
   constexpr double deepest_letter = -1.5, deep = -0.55;
   const ShownFont& font = *page.shown[page.glyphs[glyph].shown].state.font;
   if (font.descent() < deepest_letter) return true;
   const std::u32string& text = page.glyphs[glyph].text;
   if (!text.empty() && u_isUAlphabetic(static_cast<UChar32>(text.front()))) return false;
-  for (const std::string_view brackets : {"CMEX", "MT_EX", "MTEX"})
+  for (const std::string_view brackets : {"CMEX", "MT_EX", "MTEX", "MathExtension", "txex", "pxex"})
     if (font.name().find(brackets) != std::string_view::npos) return true;
   constexpr std::u32string_view large =
       U"\u220f\u2210\u2211\u221a\u221b\u221c\u222b\u222c\u222d\u222e";

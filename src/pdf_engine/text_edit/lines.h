@@ -60,6 +60,10 @@ Place up_of(const ShownText& shown);
 double left_of(const PageText& page, const Line& line, size_t glyph);
 double right_of(const PageText& page, const Line& line, size_t glyph);
 
+/// How much farther apart than usual the letters of a text were set, as those of many titles are.
+/// Some programs write a space and take it back with each letter: that is none.
+double spread_of(const PageText& page, const ShownText& shown);
+
 /// Whether a rule, in the frame of the line, is a minus in front of it.
 bool is_minus(const Line& line, const pdf::Rect& rule);
 

@@ -147,7 +147,43 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   return look;
 }
 
-std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& shown_codes) {
+namespace {
+
+/// The letters of titles are as wide as others, in their proportions, but higher. Nothing if too
+/// few of them are known.
+bool are_of_title(const pdf::Reader& reader, const ShownFont& font,
+                  const std::set<uint32_t>& shown_codes, const std::string& usual,
+                  const std::string& title, const FontLook& look) {
+  constexpr size_t fewest = 3;
+  const auto plain = SystemFont::named(usual, look), high = SystemFont::named(title, look);
+  const auto slimness = [](const LetterShape& shape) {
+    pdf::Rect box{INFINITY, INFINITY, -INFINITY, -INFINITY};
+    for (const LetterShape::Step& step : shape.steps)
+      for (const LetterShape::Point& point : step.points)
+        if (step.kind != LetterShape::Step::Kind::Close)
+          box = {std::min<double>(box.left, point.x), std::min<double>(box.bottom, point.y),
+                 std::max<double>(box.right, point.x), std::max<double>(box.top, point.y)};
+    return box.height() / box.width();
+  };
+  size_t known = 0;
+  double to_plain = 0, to_high = 0;
+  for (const uint32_t code : shown_codes) {
+    const auto text = font.text(code);
+    if (!plain || !high || text.size() != 1 || text[0] < U'a' || text[0] > U'z') continue;
+    const auto box = font.drawn_box(reader, code);
+    if (!box || (*box)[2] <= (*box)[0]) continue;
+    const double own = ((*box)[3] - (*box)[1]) / ((*box)[2] - (*box)[0]);
+    to_plain += std::abs(own / slimness(plain->letter_shape(text[0])) - 1);
+    to_high += std::abs(own / slimness(high->letter_shape(text[0])) - 1);
+    ++known;
+  }
+  return known >= fewest && to_high < to_plain;
+}
+
+}  // namespace
+
+std::string tex_name_by_widths(const pdf::Reader& reader, const ShownFont& font,
+                               const std::set<uint32_t>& shown_codes) {
   std::map<char32_t, double> widths;
   double sum = 0;
   size_t digits = 0;
@@ -189,11 +225,20 @@ std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& 
           look.bold && generic == GenericClass::Serif && error > clearly * plain.first;
       if (error < least) least = error, best = is_title ? plain.second : name;
     }
-    const std::string of_titles =
-        generic == GenericClass::Serif ? "LMRoman17-Regular" : "LMSans17-Regular";
-    if (const double error = error_of(of_titles, {.generic = generic}); error < least)
-      least = error, best = of_titles;
+    const std::vector<std::string> others =
+        generic == GenericClass::Serif
+            ? std::vector<std::string>{"LMRoman17-Regular", "LMRomanCaps10-Regular"}
+            : std::vector<std::string>{"LMSans17-Regular"};
+    for (const std::string& name : others)
+      if (const double error = error_of(name, {.generic = generic}); error < least)
+        least = error, best = name;
   }
+  for (const auto& [usual, title, generic] :
+       {std::tuple("LMRoman10-Regular", "LMRoman17-Regular", GenericClass::Serif),
+        std::tuple("LMSans10-Regular", "LMSans17-Regular", GenericClass::Sans)})
+    if (best == usual &&
+        are_of_title(reader, font, shown_codes, usual, title, {.generic = generic}))
+      return title;
   return best;
 }
 

@@ -14,6 +14,8 @@ struct Style {
   std::string family = {};  ///< one of the page's own, by its family_key
   double scale = 1;         ///< of the size
   std::string colour = {};  ///< an operator: "1 0 0 rg"
+  /// No letters of the page's own font, which lacks some of the text: the nearest one has all.
+  bool is_whole = false;
 
   bool changes_font() const { return bold || italic || generic || !family.empty(); }
   bool changes_widths() const { return changes_font() || scale != 1; }
@@ -78,6 +80,7 @@ class LetterCase {
   using Letters = pdf::fonts::Letters;
   const Letters& letters_of(const ShownFont& font);
   FontLook look_of(const ShownFont& font, const Style& style);
+  const ShownFont& telling_font(const ShownFont& font);
   std::optional<ShownFont::Code> small_capital(const ShownFont& font, char32_t character,
                                                size_t shown);
   std::optional<double> size_of_small_capitals(const ShownFont& font);
@@ -87,7 +90,9 @@ class LetterCase {
   const std::string& name_of(const ShownFont& font);
   /// In a built-in font, or whatever else has it.
   bool says_other_letters(const ShownFont& font);
+  double scale_of_pictures(const ShownText& shown, size_t added);
   double scale_of_typewriter(const pdf::fonts::ShownFont& font);
+  double scale_of_squares(size_t shown);
   /// Fonts that stand in for one of the page, judged by its letters, if possible; the last is
   /// built-in.
   const std::vector<pdf::fonts::StandIn>& stand_ins(const ShownFont& font);
@@ -115,6 +120,7 @@ class LetterCase {
   std::map<const ShownFont*, Letters> letters_;
   std::map<const ShownFont*, FontLook> looks_;
   std::map<const ShownFont*, std::vector<pdf::fonts::StandIn>> stand_ins_;
+  std::map<size_t, double> square_scales_;
   std::map<const ShownFont*, std::string> names_;
   std::map<const ShownFont*, pdf::Rect> reaches_;
   std::vector<NewFont> fonts_;

@@ -114,6 +114,7 @@ class ParagraphFinder {
   double share_of_capitals(const Paragraph& paragraph) const;
   bool has_lines_of_its_own(const Paragraph& paragraph) const;
   bool are_explanations(const Paragraph& paragraph) const;
+  bool end_alike(const Paragraph& paragraph) const;
   bool begins_more_rows(const Paragraph& paragraph) const;
   bool has_one_line_twice(const Paragraph& paragraph) const;
   bool are_sentences(const Paragraph& paragraph) const;
@@ -130,7 +131,9 @@ class ParagraphFinder {
   bool has_circle_before(const Line& line) const;
   Alignment alignment_of(const Paragraph& paragraph, double size) const;
   void measure(Paragraph& paragraph) const;
-  size_t only_break(const Paragraph& paragraph) const;
+  void end_sentences(Paragraph& paragraph) const;
+  std::vector<size_t> loose_ends(const Paragraph& paragraph,
+                                 const std::set<size_t>& numbered) const;
   bool follows_label(const Line& label) const;
   std::set<size_t> numbered_lines(const Paragraph& paragraph) const;
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
@@ -138,6 +141,7 @@ class ParagraphFinder {
   bool ends_there_by_accident(const Paragraph& paragraph) const;
   long others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const;
   bool is_stretched(const Paragraph& paragraph, double clearly = 0.025) const;
+  [[nodiscard]] bool has_exact_gaps(const Paragraph& paragraph) const;
   bool has_even_gaps(const Paragraph& paragraph) const;
   bool has_stretched_letters(size_t number) const;
   bool has_stretched_letters(const Paragraph& paragraph) const;
@@ -164,6 +168,10 @@ class ParagraphFinder {
 
   // Lines by themselves: single_lines.cpp
   bool stands_behind_number(const Line& line) const;
+  bool ends_block(const Line& line) const;
+  bool is_middle_of_page(const Line& line) const;
+  bool begins_at_rule(const Line& line) const;
+  bool is_middle_as_its_row(const Line& line) const;
   bool is_indented_code(const Line& line) const;
   bool is_indented(const Line& line) const;
   bool is_indented_from_column(const Line& line) const;
@@ -171,6 +179,7 @@ class ParagraphFinder {
   void align_single(Paragraph& paragraph) const;
   bool begins_page(const Line& line) const;
   bool is_item(const Line& line) const;
+  bool is_page_number(const Line& line) const;
   bool is_at_mark(const Line& line) const;
   bool is_in_even_row(const Line& line) const;
   bool is_name_on_axis(const Line& line) const;

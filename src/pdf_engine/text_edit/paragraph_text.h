@@ -24,6 +24,7 @@ struct Change {
   std::u32string text;
   size_t like = nothing;  ///< a letter of the old text that the new ones look like; none: the first
   bool keeps_font = false;  ///< whatever font is wanted for the others: it lacks these
+  bool is_whole = false;    ///< see Style
 };
 
 /// What leads from one text to the other, word by word, so that everything else keeps its letters.
@@ -52,6 +53,7 @@ class RowBuilder {
   bool begins_column(const Line& line, double left) const;
   bool begins_below(const Line& line, double left) const;
   bool has_underscore(const Line& line, double from, double to) const;
+  bool follows_label(const std::vector<Word>& words, size_t i, const Line& line) const;
   bool is_divided(const Line& line, double from, double to) const;
   bool holds_picture(const Line& line, double from, double to) const;
   bool ends_column(const Line& line, double left, double right, double gap) const;
@@ -64,7 +66,9 @@ class RowBuilder {
   void keep_other_looks(Change& change) const;
   size_t behind_kerning(size_t character, size_t end) const;
   bool has_letters(const ShownText& shown) const;
+  bool stands_for_itself(size_t sign) const;
   size_t body_letter(size_t character) const;
+  size_t letter_before_formula(size_t character) const;
   size_t letter_before(size_t character) const;
   size_t of_its_script(const Change& change, size_t character) const;
   size_t before_leader(size_t character) const;

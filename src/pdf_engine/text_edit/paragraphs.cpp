@@ -42,9 +42,12 @@ std::vector<Paragraph> ParagraphFinder::run() {
       const bool all = is_list(parts.back()),
                  is_centred = parts.back().alignment == Alignment::Center,
                  has_formulas = !has_divided_word(parts.back());
+      // The names in front of rows would not move with them.
+      const std::set<size_t> labelled = labelled_lines(parts.back());
       // A fraction, or one formula below the other.
       const auto begins = [&](size_t k) {
-        return all || (has_formulas && is_formula(lines[k - 1]) && is_formula(lines[k])) ||
+        return all || labelled.contains(k) ||
+               (has_formulas && is_formula(lines[k - 1]) && is_formula(lines[k])) ||
                counts_on(lines_[lines[k - 1]].text, lines_[lines[k]].text) ||
                begins_entry(lines[k - 1], lines[k]) || leaves_item(lines[0], lines[k]) ||
                (is_centred && begins_sentence_apart(lines[k - 1], lines[k]));

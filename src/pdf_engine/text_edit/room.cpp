@@ -580,16 +580,22 @@ void Room::find_fraction(const pdf::Rect& own) {
     return left > bar.left - exact * size_ && right < bar.right + exact * size_ &&
            std::abs(left + right - bar.left - bar.right) < 2 * exact * size_;
   };
+  // Or behind a root or a bracket.
+  constexpr double high = 2.4;
+  const auto ends_there = [&](const pdf::Rect& bar) {
+    return paragraph_.is_formula && own.left > bar.left - exact * size_ &&
+           std::abs(own.right - bar.right) < exact * size_;
+  };
   for (const Obstacle& obstacle : page_.obstacles) {
     const pdf::Rect bar = content::bounds(turn_, obstacle.box);
     if (obstacle.kind != Obstacle::Kind::Rule || bar.height() > thick * size_ ||
-        !is_in_middle(bar, own.left, own.right))
+        !(is_in_middle(bar, own.left, own.right) || ends_there(bar)))
       continue;
     const auto is_other_half = [&](const Line& line) {
       const bool is_below = line.base < bar.bottom;
       return dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
              is_below != (own.bottom < bar.bottom) &&
-             std::abs(line.base - own.bottom) < close * size_ &&
+             std::abs(line.base - own.bottom) < (ends_there(bar) ? high : close) * size_ &&
              is_in_middle(bar, line.left, line.right);
     };
     // One of them is as wide as the line.
@@ -733,8 +739,25 @@ bool Room::is_in_middle_of_box() const {
   return std::max(above, below) < farthest * size_ && std::abs(above - below) < exact * size_;
 }
 
+/// In a frame, or on the colour of a menu, a text keeps the same distance from both sides.
+double Room::margin_in_frame(double left) const {
+  constexpr double widest = 4;
+  const double base = lines_[paragraph_.lines[0]].base;
+  double from = -INFINITY, to = INFINITY;
+  for (const Box& box : boxes_) {
+    if (box.base || box.box.height() < box.box.width() || box.box.bottom > base ||
+        box.box.top < base + small_letters * size_)
+      continue;
+    if (box.box.right <= left) from = std::max(from, box.box.right);
+    if (box.box.left >= own_right_) to = std::min(to, box.box.left);
+  }
+  const double before = left - from;
+  return before < widest * size_ ? std::max(to - before, own_right_) : INFINITY;
+}
+
 double Room::usual_margin(double left) const {
   if (column_right_) return *column_right_;
+  if (const double margin = margin_in_frame(left); margin < INFINITY) return margin;
   // Texts in the middle say nothing about the margins.
   constexpr double widest = 0.2;
   double margin = left - area_.left;
@@ -844,9 +867,51 @@ bool Room::is_traced(size_t glyph) const {
   });
 }
 
+/// Large brackets are built of pieces, one below the other.
+bool Room::is_piece_of_bracket(size_t glyph) const {
+  constexpr double exact = 0.05, highest = 3;
+  if (!is_large_sign(glyph)) return false;
+  const double left = left_of(glyph), base = base_of(glyph);
+  for (size_t other = 0; other < page_.glyphs.size(); ++other)
+    if (const double distance = std::abs(base_of(other) - base);
+        distance > exact * size_ && distance < highest * size_ &&
+        std::abs(left_of(other) - left) < exact * size_ && is_large_sign(other))
+      return true;
+  return false;
+}
+
+/// Small figures in the middle above or below a sum, which hangs down from its own place.
+bool Room::has_limits(size_t glyph) const {
+  constexpr double small = 0.85, reach = 0.6, above = 0.9, below = 2.8;
+  if (!is_large_sign(glyph)) return false;
+  const double middle = left_of(glyph) + page_.glyphs[glyph].width / 2, base = base_of(glyph);
+  return std::ranges::any_of(lines_, [&](const Line& line) {
+    const pdf::Rect box = content::bounds(turn_, line.box());
+    const double lift = dot({turn_.b, turn_.d}, page_.glyphs[line.glyphs[0]].origin) - base;
+    return !line.hidden && line.size < small * size_ && lift < above * size_ &&
+           lift > -below * size_ && std::abs(lift) > 0.1 * size_ &&
+           std::abs((box.left + box.right) / 2 - middle) < reach * size_ &&
+           std::ranges::find(line.glyphs, glyph) == line.glyphs.end();
+  });
+}
+
+/// A bracket that was read as a text of its own stands among these letters.
+bool Room::parts_formula(double left, double right, double base) const {
+  constexpr double above = 2.8;
+  return std::ranges::any_of(lines_, [&](const Line& line) {
+    if (line.hidden || line.glyphs.size() != 1 || !is_large_sign(line.glyphs[0]) ||
+        &line == &lines_[paragraph_.lines[0]])
+      return false;
+    const double from = left_of(line.glyphs[0]), to = from + page_.glyphs[line.glyphs[0]].width;
+    const double lift = base_of(line.glyphs[0]) - base;
+    return from > left && to < right && lift > -0.5 * size_ && lift < above * size_;
+  });
+}
+
 bool Room::holds(size_t glyph) const {
   const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
   const double base = base_of(glyph);
+  if (is_piece_of_bracket(glyph) || has_limits(glyph)) return true;
   const double middle = (left + right) / 2;
   if (std::ranges::any_of(frames_, [&](const pdf::Rect& frame) {
         return frame.left < middle && frame.right > middle &&

@@ -16,6 +16,8 @@ class Room {
   double left_end(double base, double from, double wanted) const;
   /// Where texts on this page end, or would if its margins were equal.
   double usual_margin(double left) const;
+  /// The same in a frame, or on the colour of a menu; infinitely far where it stands in none.
+  double margin_in_frame(double left) const;
   /// The same for lines in the middle, which tell nothing about the page's margins.
   double margin_of_titles() const;
   bool is_free(double left, double right, double bottom, double top) const;
@@ -44,6 +46,8 @@ class Room {
   /// Whether something stands by a letter of the old text, such as the limits of a sum or the root
   /// over a number, that would not go with it.
   bool holds(size_t glyph) const;
+  /// Whether another text stands among the letters of a row, as a bracket between two of them.
+  bool parts_formula(double left, double right, double base) const;
   double left_of(size_t glyph) const;
   double base_of(size_t glyph) const;
   /// A root, a sum or a piece of a large bracket hangs from its place: no letters could stand
@@ -72,6 +76,8 @@ class Room {
     bool hangs = false;               // a root or another large sign, below its base
     bool reads_alone = false;         // words of their own
   };
+  bool is_piece_of_bracket(size_t glyph) const;
+  bool has_limits(size_t glyph) const;
   bool lies_across(const Box& box, double base, double at) const;
   bool reaches_in(double start, double end, double from) const;
   template <class Use>

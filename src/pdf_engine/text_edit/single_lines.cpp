@@ -18,6 +18,94 @@ bool ParagraphFinder::stands_behind_number(const Line& line) const {
          });
 }
 
+/// Names and dates at the right of a letter or a report: at least four lines end there, one below
+/// the other, and begin anywhere.
+bool ParagraphFinder::ends_block(const Line& line) const {
+  constexpr double directly = 1.5, exact = 0.05, clearly = 0.5;
+  constexpr size_t several = 4;
+  const auto next_of = [&](const Line& from, double direction) -> const Line* {
+    for (const size_t i : near(from.base, from.base, directly * line.size)) {
+      const double distance = direction * (lines_[i].base - from.base);
+      if (distance > 0.5 * line.size && same_frame(from, lines_[i]) && overlap(from, lines_[i]) > 0)
+        return &lines_[i];
+    }
+    return nullptr;
+  };
+  size_t ending = 1;
+  bool is_ragged = false;
+  for (const double direction : {1., -1.})
+    for (const Line* it = next_of(line, direction); it; it = next_of(*it, direction)) {
+      if (std::abs(it->right - line.right) > exact * line.size) return false;
+      is_ragged |= std::abs(it->left - line.left) > clearly * line.size;
+      ++ending;
+    }
+  return is_ragged && ending >= several;
+}
+
+/// The same of what stands in the middle of the page, as the one above or below it does.
+bool ParagraphFinder::is_middle_of_page(const Line& line) const {
+  constexpr double directly = 1.5, exact = 0.05, clearly = 0.2;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
+  const auto is_there = [&](const Line& it) {
+    return std::abs(it.left + it.right - area.left - area.right) < 2 * exact * line.size;
+  };
+  return is_there(line) &&
+         std::ranges::any_of(near(line.base, line.base, directly * line.size), [&](size_t i) {
+           return same_frame(line, lines_[i]) && is_there(lines_[i]) &&
+                  std::abs(lines_[i].left - line.left) > clearly * line.size;
+         });
+}
+
+/// Where a long line above or below it does, or another text of the header and the footer.
+bool ParagraphFinder::begins_at_rule(const Line& line) const {
+  constexpr double farthest = 6, exact = 0.03, shortest = 10;
+  if (std::ranges::any_of(lines_, [&](const Line& other) {
+        return &other != &line && same_frame(line, other) && other.size == line.size &&
+               std::abs(other.left - line.left) < exact * line.size &&
+               std::abs(other.right - line.right) > line.size;
+      }))
+    return true;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
+      return false;
+    const pdf::Rect rule = content::bounds(turn, obstacle.box);
+    return rule.width() > shortest * line.size && rule.height() < rule.width() &&
+           std::abs(rule.left - line.left) < exact * line.size &&
+           std::abs(rule.bottom - line.base) < farthest * line.size;
+  });
+}
+
+/// A word as long as the one above or below it, in a row where others stand in the middle of
+/// theirs.
+bool ParagraphFinder::is_middle_as_its_row(const Line& line) const {
+  constexpr double directly = 2.6, exact = 0.05, clearly = 0.2;
+  constexpr size_t a_few = 2;
+  const auto are_in_row = [&](const Line& a, const Line& b) {
+    return &a != &b && same_frame(a, b) && std::abs(a.base - b.base) < exact * line.size;
+  };
+  const auto around = near(line.base, line.base, directly * line.size);
+  return std::ranges::any_of(around, [&](size_t i) {
+    const Line& twin = lines_[i];
+    if (!same_frame(line, twin) || std::abs(twin.base - line.base) < 0.5 * line.size ||
+        std::abs(twin.left + twin.right - line.left - line.right) > 2 * exact * line.size)
+      return false;
+    size_t centred = 0;
+    for (const size_t k : around) {
+      if (!are_in_row(line, lines_[k])) continue;
+      for (const size_t other : around) {
+        const Line &a = lines_[k], &b = lines_[other];
+        if (!are_in_row(twin, b) || overlap(a, b) <= 0) continue;
+        const double left = std::abs(a.left - b.left), right = std::abs(a.right - b.right);
+        if (std::abs(a.left + a.right - b.left - b.right) > 2 * exact * line.size) return false;
+        centred += left > clearly * line.size && right > clearly * line.size;
+      }
+    }
+    return centred >= a_few;
+  });
+}
+
 /// Program code is indented by whole letters, so that other edges often meet by accident.
 bool ParagraphFinder::is_indented_code(const Line& line) const {
   constexpr double around = 6;
@@ -86,11 +174,25 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Center;
     return;
   }
+  if (entries_[paragraph.lines[0]].is_typewriter) {
+    if (ends_block(line)) {
+      paragraph.alignment = Alignment::Right;
+      return;
+    }
+    if (is_middle_of_page(line)) {
+      paragraph.alignment = Alignment::Center;
+      return;
+    }
+  }
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
   const bool is_number = is_figure(line);
   if ((is_at_mark(line) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
+    paragraph.alignment = Alignment::Center;
+    return;
+  }
+  if (is_page_number(line)) {
     paragraph.alignment = Alignment::Center;
     return;
   }
@@ -115,6 +217,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   Votes lefts, rights, centres;
   bool begins_block = false, begins_address = false;
   size_t figures_end = 0, figures_differ = 0;
+  // The same word stands above or below.
+  bool is_repeated = false;
   // Another number is as long as this one.
   bool has_twin = false;
   double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
@@ -134,6 +238,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     begins_address |= left < 0.1 * line.size && is_next && right > apart && right > 2 * left;
     if (overlap(line, other) <= 0) continue;
     // Both lines fill the column.
+    is_repeated |= left <= exact && right <= exact && line.text == other.text && is_next;
     is_full |= left <= exact && right <= exact && line.text != other.text &&
                line.right - line.left > shortest_full * line.size;
     // A large name farther away ends there by accident.
@@ -154,8 +259,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     constexpr double small = 0.8;
     const bool is_sign = other.glyphs.size() == 1 && other.size < small * line.size &&
                          !u_isalnum(static_cast<UChar32>(other.text[0]));
-    if (is_at_centre((other.left + other.right) / 2, exact) && left > apart && !is_sign &&
-        !is_item(other) && !has_picture_before(other))
+    // Two that are nearly as long as each other have one middle exactly.
+    const double middle = (other.left + other.right) / 2;
+    const bool is_alike = left > 0.03 * line.size && std::abs(middle - centre) < 0.1 * left;
+    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign && !is_item(other) &&
+        !has_picture_before(other))
       centres.add(line, other);
     column_left = std::min(column_left, other.left);
     column_right = std::max(column_right, other.right);
@@ -204,9 +312,14 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
       lines_.size() > 1 && std::ranges::none_of(lines_, [&](const Line& other) {
         return &other != &line && (other.size > 0.9 * line.size || other.base > line.base);
       });
-  if (is_full || (is_weak && lefts.sum() == 0 &&
-                  (begins_address ||
-                   ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
+  // A heading begins further left than all below it.
+  const bool is_leftmost = !is_centred && centres.sum() > 0 && line.left <= column_left + exact &&
+                           centres.next == 0 && centres.others <= 2 && rights.sum() == 0 &&
+                           begins_at_rule(line);
+  if (is_full || is_leftmost || (is_repeated && !is_number && centres.sum() == 0) ||
+      (is_weak && lefts.sum() == 0 &&
+       (begins_address ||
+        ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
     paragraph.alignment = Alignment::Left;
   else if (figures_end > 2 * figures_differ && lefts.sum() == 0 && rights.next > 0)
     paragraph.alignment = Alignment::Right;
@@ -221,13 +334,17 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Left;
   else if (is_weak && is_indented_from_column(line))
     paragraph.alignment = Alignment::Left;
-  // Words of a program end below others by accident.
+  // Words of a program end below others by accident, and several have cells of their own.
   else if (rights.sum() > 0 && rights.sum() >= centres.sum() && is_typewriter && !is_figure(line) &&
-           rights.next <= one_neighbour)
+           (rights.next <= one_neighbour || line.text.find(U' ') != line.text.npos))
     paragraph.alignment = Alignment::Left;
-  else if (rights.sum() > 0 && rights.sum() >= centres.sum())
+  // One far away ends there by accident, unless the line stands at the right.
+  else if (rights.sum() > (line.left < (area.left + area.right) / 2 ? 1 : 0) &&
+           rights.sum() >= centres.sum())
     paragraph.alignment = Alignment::Right;
   else if (centres.sum() > 1 && !is_full)
+    paragraph.alignment = Alignment::Center;
+  else if (lefts.sum() == 0 && is_middle_as_its_row(line))
     paragraph.alignment = Alignment::Center;
   else if (lefts.sum() == 0)
     paragraph.alignment =
@@ -247,6 +364,20 @@ bool ParagraphFinder::begins_page(const Line& line) const {
            return &other != &line && same_frame(line, other) && !other.hidden &&
                   (other.left < line.left ||
                    (other.left > line.right && std::abs(other.base - line.base) < 0.5 * line.size));
+         });
+}
+
+/// Far below all other texts, in the middle of the page but for the wider margin at its binding.
+bool ParagraphFinder::is_page_number(const Line& line) const {
+  constexpr double far = 3, wider = 0.05;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
+  const double off_centre = (line.left + line.right - area.left - area.right) / 2;
+  return lines_.size() > 1 && line.text.find_first_not_of(U"0123456789") == line.text.npos &&
+         std::abs(off_centre) < wider * area.width() &&
+         std::ranges::none_of(lines_, [&](const Line& other) {
+           return &other != &line && same_frame(line, other) && !other.hidden &&
+                  other.base < line.base + far * line.size;
          });
 }
 
@@ -363,7 +494,10 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
     const pdf::Rect rule = content::bounds(turn, obstacle.box);
     const double distance = std::abs((rule.bottom + rule.top) / 2 - line.base);
-    if (rule.width() < shortest * line.size || rule.height() > rule.width() ||
+    // Some of its words are underlined.
+    const bool is_own =
+        rule.left > line.left + exact * line.size && rule.right < line.right + exact * line.size;
+    if (rule.width() < shortest * line.size || rule.height() > rule.width() || is_own ||
         rule.right < line.left || rule.left > line.right || distance >= nearest)
       continue;
     nearest = distance;

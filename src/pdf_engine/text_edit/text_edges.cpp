@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/fonts/font_names.h"
+
 namespace pdf_editor::text_edit {
 
 /// Where the text of a cell ends, with the same margin at both sides.
@@ -70,8 +72,12 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   // Two have one middle by accident, where the first begins as others do that go further.
   const bool is_accident =
       count == 2 && begins_column(first) && has_room_in_column(first, 2 * size);
+  // Lines that begin at one place do so exactly.
+  const double apart = std::abs(first.left - second.left);
+  const bool is_nearly_left = apart > 0.015 * size && apart <= 0.1 * size && count == 2 &&
+                              std::abs(centre(first) - centre(second)) < 0.1 * apart;
   if (agree(centre) && std::abs(centre(first) - centre(second)) < 0.02 * size &&
-      std::abs(first.left - second.left) > 0.1 * size && !is_accident)
+      (apart > 0.1 * size || is_nearly_left) && !is_accident)
     return Alignment::Center;
   // The first line may be indented.
   if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
@@ -134,6 +140,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
       (own_same + 1 == count && is_stretched(paragraph) &&
        (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) > 0 ||
         is_stretched(paragraph, has_usual_gap(paragraph.lines.back()) ? 0.04 : 0.08))) ||
+      (count == 2 && has_exact_gaps(paragraph) && is_stretched(paragraph, 0.004)) ||
       ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) ||
       (count == 2 && others_end_at(own_edge, paragraph, 0.004) > 1);
   const bool is_sure = is_shared && !runs_over(paragraph, own_edge);
@@ -197,32 +204,76 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     paragraph.ends_early.push_back(
         i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
         ends_early(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], paragraph));
-  if (const size_t i = only_break(paragraph); i != nothing) paragraph.ends_early[i] = false;
+  for (const size_t i : loose_ends(paragraph, numbered)) paragraph.ends_early[i] = false;
+  end_sentences(paragraph);
   // Where half of the lines in the middle were ended by hand, the longest one was, too.
   if (paragraph.alignment == Alignment::Center && count > 2 &&
       2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
     paragraph.ends_early.assign(count, true);
 }
 
-/// Of many lines one ends in the middle of a sentence, although a short word more would just have
-/// fitted: it goes on all the same.
-size_t ParagraphFinder::only_break(const Paragraph& paragraph) const {
+/// Most lines that end with their sentence leave room behind it: the writer ended the others, too.
+void ParagraphFinder::end_sentences(Paragraph& paragraph) const {
+  constexpr std::u32string_view stops = U".!?";
+  constexpr size_t several = 2;
+  std::vector<size_t> sentences;
+  size_t early = 0;
+  for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i)
+    if (stops.contains(lines_[paragraph.lines[i]].text.back()) &&
+        begins_sentence(lines_[paragraph.lines[i + 1]].text)) {
+      sentences.push_back(i);
+      early += paragraph.ends_early[i];
+    }
+  if (early < several) return;
+  // No prose has a capital letter at the beginning of each line, whatever the one above ends with.
+  constexpr double by_accident = 0.001;
+  const size_t breaks = paragraph.lines.size() - 1;
+  const bool are_notes = std::all_of(paragraph.lines.begin() + 1, paragraph.lines.end(),
+                                     [&](size_t i) { return begins_sentence(lines_[i].text); }) &&
+                         std::pow(share_of_capitals(paragraph), breaks) < by_accident;
+  if (are_notes)
+    paragraph.ends_early.assign(paragraph.lines.size(), true);
+  else if (2 * early > sentences.size())
+    for (const size_t i : sentences) paragraph.ends_early[i] = true;
+}
+
+/// Lines that end in the middle of a sentence, although a short word more would just have fitted:
+/// they go on all the same. Some programs end ragged lines where all of them look best.
+std::vector<size_t> ParagraphFinder::loose_ends(const Paragraph& paragraph,
+                                                const std::set<size_t>& numbered) const {
   constexpr size_t fewest = 4;
-  constexpr double just = 1.2;
+  const Line& second = lines_[paragraph.lines[std::min<size_t>(1, paragraph.lines.size() - 1)]];
+  const double just = std::max(1.2 * second.size, 0.05 * (paragraph.right - second.left));
+  constexpr std::u32string_view stops = U".:;!?";
   const size_t last = paragraph.lines.size() - 1;
-  if (last + 1 < fewest || paragraph.alignment != Alignment::Left ||
-      std::count(paragraph.ends_early.begin(), paragraph.ends_early.end() - 1, true) != 1)
-    return nothing;
-  const auto is_small = [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)) != 0; };
-  const auto i = static_cast<size_t>(std::ranges::find(paragraph.ends_early, true) -
-                                     paragraph.ends_early.begin());
-  const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
-  const bool goes_on = is_small(line.text.back()) && is_small(next.text.front()) &&
-                       !entries_[paragraph.lines[i]].is_typewriter &&
-                       std::abs(line.left - next.left) < 0.1 * line.size;
-  return goes_on && paragraph.right - line.right - width_of_first_word(next) < just * line.size
-             ? i
-             : nothing;
+  if (last + 1 < fewest || paragraph.alignment != Alignment::Left) return {};
+  const auto begins_small = [&](size_t line) {
+    return u_isULowercase(static_cast<UChar32>(lines_[line].text.front())) != 0;
+  };
+  std::vector<size_t> found;
+  size_t ended = 0;
+  for (size_t i = 0; i < last; ++i) {
+    if (!paragraph.ends_early[i]) continue;
+    ++ended;
+    const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
+    const bool ends_sentence = stops.contains(line.text.back());
+    if (ends_sentence && !begins_small(paragraph.lines[i + 1])) continue;
+    // "in" does not end a line on purpose, whatever follows.
+    constexpr size_t short_word = 3;
+    const size_t word = line.text.size() - line.text.rfind(U' ') - 1;
+    const bool goes_on =
+        begins_small(paragraph.lines[i + 1]) ||
+        (word <= short_word && u_isULowercase(static_cast<UChar32>(line.text.back())));
+    if (!goes_on || ends_sentence || numbered.contains(i + 1) ||
+        entries_[paragraph.lines[i]].is_typewriter ||
+        std::abs(line.left - next.left) > 0.1 * line.size ||
+        paragraph.right - line.right - width_of_first_word(next) > just)
+      return {};
+    found.push_back(i);
+  }
+  const auto small = std::ranges::count_if(std::span(paragraph.lines).subspan(1), begins_small);
+  return 2 * ended <= last && 2 * static_cast<size_t>(small) >= last ? found
+                                                                     : std::vector<size_t>();
 }
 
 /// "E" above "F", each with a text beside it.
@@ -369,6 +420,15 @@ bool ParagraphFinder::is_stretched(const Paragraph& paragraph, double clearly) c
     if (has_stretched_letters(i) && !has_stretched_letters(paragraph.lines[count - 1])) return true;
     return usual > 0 ? gap > 0 && std::abs(gap - usual) > clearly * lines_[i].size
                      : gap > widest * lines_[i].size && !entries_[i].is_typewriter;
+  });
+}
+
+/// TeX leaves all gaps as they are unless it fills the line.
+bool ParagraphFinder::has_exact_gaps(const Paragraph& paragraph) const {
+  return std::ranges::all_of(paragraph.lines, [&](size_t i) {
+    const ShownFont& font = *entries_[i].font;
+    return font.kind() != ShownFont::Kind::Type3 && !entries_[i].is_typewriter &&
+           !pdf::fonts::tex_design(font.name()).name.empty();
   });
 }
 
@@ -717,11 +777,17 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool are_equations =
       equations > 0 && (line.right - line.left < longest_equation * line.size ||
                         (paragraph.lines.size() == 2 && equations > 1));
+  // "mail: " above "web: "
+  const auto begins_with_name = [](std::u32string_view text) {
+    const size_t colon = text.find(U": ");
+    return colon > 1 && colon < text.find(U' ');
+  };
   const bool have_labels =
-      !paragraph.has_edge && begins_with_label(next.text) &&
-      // The first one may be the second line of its entry.
-      (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||
-       font_of(line.glyphs.back()) != font_of(next.glyphs.front()));
+      (begins_with_name(line.text) && begins_with_name(next.text)) ||
+      (!paragraph.has_edge && begins_with_label(next.text) &&
+       // The first one may be the second line of its entry.
+       (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||
+        font_of(line.glyphs.back()) != font_of(next.glyphs.front())));
   const bool are_items = (has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          has_picture_before(next) ||
@@ -734,10 +800,12 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (paragraph.has_edge ? next.text.back() == U';' && has_signs_of_code(line)
                           : length_in_words(line.text) <= longest_statement);
   // Two sentences below each other, and nothing says where their column ends.
-  constexpr std::u32string_view stops = U".!?";
-  const bool are_sentences = paragraph.lines.size() == 2 && !paragraph.has_edge &&
-                             stops.find(line.text.back()) != stops.npos &&
-                             u_isUUppercase(static_cast<UChar32>(next.text[0]));
+  constexpr std::u32string_view stops = U".!?", halves = U";:";
+  const bool are_sentences =
+      paragraph.lines.size() == 2 && !paragraph.has_edge &&
+      (stops.contains(line.text.back()) ||
+       (halves.contains(line.text.back()) && has_room_in_column(line, needed))) &&
+      u_isUUppercase(static_cast<UChar32>(next.text[0]));
   if (are_equations || have_labels || are_items || are_figures || is_statement || are_sentences ||
       begins_anew(line, next, paragraph))
     return true;

@@ -46,7 +46,13 @@ Entity<PopupMenu> PopupMenu::make(const FillMenu& fill, const FocusHandle& conte
   auto token = GlobalState::update([&](GlobalState& state) {
     return state.register_menu({context, window.id(), close});
   });
-  menu.update([&](PopupMenu& it) { it.acts_on_ = std::move(token); });
+  auto close_when_left = [close](Window& at) {
+    if (!at.is_active()) close(at);
+  };
+  menu.update([&](PopupMenu& it) {
+    it.acts_on_ = std::move(token);
+    it.keep(window.observe_activation(close_when_left));
+  });
   return menu;
 }
 
@@ -199,8 +205,9 @@ void PopupMenu::select_by_letter(const KeyDownEvent& event, Window& window) {
   const bool goes_on = !word_.empty() && now - typed_at_ < kSameWord;
   typed_at_ = now;
   if (goes_on) {
+    const bool is_same_letter = word_ == typed.view();
     word_ += typed.view();
-    if (select_next(selected_.value_or(0))) return;
+    if (select_next(selected_.value_or(0)) || !is_same_letter) return;
   }
   // From the selected one on, so that the same letter goes on to the next.
   word_ = typed.str();

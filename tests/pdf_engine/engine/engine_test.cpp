@@ -470,6 +470,37 @@ TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
   EXPECT_NEAR(f.x + f.width, i.x, 0.1) << "each letter has its part of the glyph";
 }
 
+TEST(Engine, ReadsALetterWithTheCodeOfABlank) {
+  const std::string box = "1000 0 0 0 800 700 d1 0 0 800 700 re f";
+  const auto document = need(
+      test_engine()
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+               "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] /Contents 4 0 R "
+               "/Resources << /Font << /F 5 0 R >> >> >>",
+               pdf::stream_object("",
+                                  "BT /F 10 Tf 10 50 Td [<012000> -400 <0120> -400 "
+                                  "<01>] TJ ET"),
+               "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 1000 1000] /FontMatrix [0.001 0 "
+               "0 0.001 0 0] /FirstChar 0 /LastChar 32 /Widths 7 0 R /Encoding << "
+               "/Differences [0 /comma /o 32 /r] >> /CharProcs << /comma 6 0 R /o 6 0 R /r 6 "
+               "0 R >> >>",
+               pdf::stream_object("", box),
+               "[1000 1000 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 1000]"}))
+          .wait());
+  EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "or, or o");
+}
+
+TEST(Engine, ReadsTheNumbersAlongAnAxis) {
+  std::string axis;
+  for (int i = 0; i < 5; ++i)
+    axis += fmt::format("1 0 0 1 {} {} Tm ({}) Tj ", 60 + i, 300 + 14 * i, i);
+  const auto document =
+      need(test_engine().open_bytes(with_third_page("BT /F 10 Tf " + axis + "ET")).wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::StartsWith("0 1 2 3 4"));
+}
+
 TEST(Engine, ReadsLeftwards) {
   // One glyph is most of a word, and the brackets are named after what they mean, not their look.
   std::string pdf = with_third_page("BT /F 9 Tf 60 300 Td (.03-12 \\(cb\\) QA) Tj ET");
@@ -662,6 +693,45 @@ TEST(Engine, DrawsCheckBoxesThatProgramsAreToDraw) {
   EXPECT_EQ(picture.pixels[4 * (100 * 50 + 10)], 0) << "its frame";
 }
 
+TEST(Engine, DrawsLettersOfFontsThatTheFileDoesNotBring) {
+  const std::string encoding =
+      "/Encoding << /Type /Encoding /Differences [1 /ohungarumlaut /afii10066] >>";
+  const std::vector<std::string> fonts = {
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica " + encoding + " >>",
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Frutiger " + encoding + " >>",
+      "<< /Type /Font /Subtype /TrueType /BaseFont /TimesNewRoman /FontDescriptor << /Type "
+      "/FontDescriptor /FontName /TimesNewRoman /Flags 32 >> " +
+          encoding + " >>",
+      "<< /Type /Font /Subtype /Type0 /BaseFont /ArialMT /Encoding /Identity-H /ToUnicode 5 0 R "
+      "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /ArialMT /CIDSystemInfo "
+      "<< /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>] >>",
+  };
+  Engine engine = test_engine();
+  for (const std::string& font : fonts) {
+    const std::string text = font.contains("Type0") ? "<00010002>" : "<0102>";
+    auto document = need(
+        engine
+            .open_bytes(pdf::small_pdf(
+                {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+                 "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] /Contents 4 0 R "
+                 "/Resources << /Font << /F " +
+                     font + " >> >> >>",
+                 pdf::stream_object("", "BT /F 100 Tf 10 20 Td " + text + " Tj ET"),
+                 pdf::stream_object("",
+                                    "begincmap 1 begincodespacerange <0000> <ffff> "
+                                    "endcodespacerange 2 beginbfchar <0001> <0151> <0002> <0431> "
+                                    "endbfchar endcmap")}))
+            .wait());
+    auto page = need(
+        engine
+            .render_page(document.document, {.page = 0u, .target_width = 200, .target_height = 100})
+            .wait());
+    size_t dark = 0;
+    for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
+    EXPECT_GT(dark, 1000) << font;
+  }
+}
+
 TEST(Engine, FollowsLinksThatTurnPages) {
   auto engine = test_engine();
   const auto document =
@@ -842,6 +912,21 @@ TEST(WordGaps, AreFoundBetweenLettersOfAnyFontThatTellsItsHeight) {
   EXPECT_EQ(gaps(12, 12), std::vector<size_t>{3});
   EXPECT_EQ(gaps(22, 22), std::vector<size_t>{3});
   EXPECT_TRUE(gaps(22, 30).empty()) << "drawn letters, whose size says nothing";
+}
+
+TEST(WordGaps, AreNotSeenBetweenSpreadLetters) {
+  const auto needless = [](std::u32string_view text, float gap) {
+    std::vector<GapLetter> letters;
+    float x = 0;
+    for (const char32_t code : text) {
+      if (code == ' ') x += 10;
+      if (code != ' ') letters.push_back({code, x, x + 10, 10, 10}), x += 10 + gap;
+    }
+    return needless_blanks(letters);
+  };
+  EXPECT_EQ(needless(U"to be", 2), (std::vector<size_t>{0, 2}));
+  EXPECT_TRUE(needless(U"x=y", 5).empty()) << "the signs of a formula";
+  EXPECT_TRUE(needless(U"1234", 2).empty()) << "the numbers of a row";
 }
 
 }  // namespace pdf_editor::engine

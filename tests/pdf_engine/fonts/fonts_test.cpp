@@ -57,7 +57,7 @@ TEST(FontNames, TellTheLook) {
             (FontLook{false, true, Serif}));
   EXPECT_EQ(generic_look({.base_name = "Xyz", .flags = 1}).generic, Monospace);
   EXPECT_EQ(generic_look({.base_name = "CenturyGothic", .flags = 32}).generic, Sans);
-  for (const char* name : {"ABCDEF+SFRM1000", "ABCDEF+CMMI10"})
+  for (const char* name : {"ABCDEF+SFRM1000", "ABCDEF+CMMI10", "AdobeSongStd-Light", "IPAexMincho"})
     EXPECT_EQ(generic_look({.base_name = name, .flags = 4}).generic, Serif) << name;
   EXPECT_EQ(generic_look({.base_name = "ABCDEF+SFST1000", .flags = 4}),
             (FontLook{false, true, Monospace}));
@@ -119,6 +119,19 @@ TEST(DrawnLetters, AreThoseThatTheEncodingNames) {
   ASSERT_EQ(font->text('A'), U"v");
   EXPECT_EQ(drawn_letters(file, *font, {{U'v', 'A'}}).at(U'v').steps.size(),
             Outlines::open(liberation_font_data({}))->letter(U'A').steps.size());
+}
+
+TEST(DrawnLetters, AreAsLargeAsTheirFontSays) {
+  // One letter to (100, 100), in units of 0.0005.
+  const std::string font =
+      "\x01\x00\x04\x01"
+      "\x00\x01\x01\x01\x02\x41"
+      "\x00\x01\x01\x01\x13\x1e\xa0\x00\x5f\x8b\x8b\x1e\xa0\x00\x5f\x8b\x8b\x0c\x07\x1c\x00\x25\x11"
+      "\x00\x00\x00\x00"
+      "\x00\x02\x01\x01\x02\x0a\x0e\x8b\x8b\x15\xef\xef\x05\x8b\xef\x0e"s;
+  const auto letter = Outlines::open(SourceBytes::own(std::string(font)))->glyph(1);
+  ASSERT_GE(letter.steps.size(), 2);
+  EXPECT_NEAR(letter.steps[1].points[0].x, 0.05, 1e-6);
 }
 
 TEST(Type1Letters, AreDrawnByTheirPrograms) {
@@ -341,6 +354,7 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
       type1_encipher("0000/CharStrings 1 dict dup begin /braceleft 1 RD x ND end", 55665);
   const std::string table = "1 beginbfchar <69> <27E9> endbfchar";
   const std::string ornament = "1 beginbfchar <61> <275B> endbfchar";
+  const std::string line_end = "1 beginbfchar <21> <000A> endbfchar";
   const Reader reader = open_pdf(small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [] /Count 0 >>",
        "<< /Type /Font /Subtype /Type1 /BaseFont /CMSY10 /FirstChar 102 /LastChar 105 "
@@ -352,7 +366,9 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
        "<< /Type /Font /Subtype /Type3 /Encoding << /Differences [0 /0 /1] >> >>",
        "<< /Type /Font /Subtype /Type3 /Encoding << /Differences [28 /a28 97 /a97] >> /ToUnicode 9 "
        "0 R >>",
-       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", ornament.size(), ornament)}));
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", ornament.size(), ornament),
+       "<< /Type /Font /Subtype /TrueType /Encoding /WinAnsiEncoding /ToUnicode 11 0 R >>",
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", line_end.size(), line_end)}));
   const auto signs = ShownFont::read(reader, Object(Reference{3, 0}));
   EXPECT_EQ(signs->text(102), U"{");
   EXPECT_EQ(signs->text(105), U"\u27e9");
@@ -362,6 +378,7 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
   EXPECT_TRUE(pieces->guesses_texts()) << "nobody can type them";
   const auto numbered = ShownFont::read(reader, Object(Reference{8, 0}));
   EXPECT_EQ(numbered->text(97) + numbered->text(28), U"afi") << "no ornaments";
+  EXPECT_EQ(ShownFont::read(reader, Object(Reference{10, 0}))->text('!'), U" ");
 }
 
 TEST(Letters, AreThoseThatTheFileHas) {
@@ -391,6 +408,25 @@ TEST(Letters, AreThoseThatTheFileHas) {
     EXPECT_TRUE(letters.find('A')) << number;
     EXPECT_FALSE(letters.find('B')) << number << ": a box would stand for it";
   }
+}
+
+TEST(Outlines, AreReadFromFontsWhosePartsTellHowTheyAreUnderlined) {
+  using namespace std::string_literals;
+  const std::string font =
+      "\1\0\4\1"  // then lists: names, the font, strings, programs, its letters
+      "\0\1\1\1\2F"
+      "\0\1\1\1\x18\x8b\x8b\x8b\x0c\x1e\x1c\0\x2a\x11\x1c\0\x3c\x0c\x24\x1c\0\x39\x0c\x25\x1c\0\x4b"
+      "\x0f"
+      "\0\0"
+      "\0\0"
+      "\0\2\1\1\2\x0a\x0e\xef\xef\x15\xef\6\xef\7\x0e"
+      "\0\0\0"  // both belong to the first part, which is underlined
+      "\0\1\1\1\x09\x8b\x0c\3\x8d\x1c\0\x49\x12"
+      "\x8b\x14\0\0\1"s +
+      std::string(20, '\0');
+  const auto outlines = Outlines::open(SourceBytes::own(std::string(font)));
+  ASSERT_TRUE(outlines);
+  EXPECT_FALSE(outlines->glyph(1).steps.empty());
 }
 
 }  // namespace

@@ -22,6 +22,7 @@ TEST(PersonalData, IsFoundWhereItIsRight) {
            {"Anna Mária Kovács", {{"Anna Mária Kovács", Names}}},
            {"Kovácsné Anna", {{"Kovácsné Anna", Names}}},
            {"Budapest Anna", {}},
+           {"Frau Anna Mustermann", {{"Anna Mustermann", Names}}},
            {"tel. +36 30 123 4567", {{"+36 30 123 4567", PhoneNumbers}}},
            {"from 03.12.2019 to 05.12.2019", {}},
            {"CUI 14399840", {{"14399840", TaxNumbers}}},

@@ -121,5 +121,24 @@ TEST_F(TranslatePage, OneRedWordDoesNotMakeTheRestRed) {
   EXPECT_EQ(texts->texts()[0].colour, content::marks::Colour());
 }
 
+TEST_F(TranslatePage, RedSentencesAndNumbersStayRed) {
+  translate(
+      "1 0 0 rg BT /F 10 Tf 20 250 Td (The house.) Tj 0 g ( The library is open.) Tj "
+      "0 -40 Td (The income is ) Tj 1 0 0 rg (10) Tj 0 g (.) Tj ET");
+  const DocumentSnapshot snapshot = need(engine.snapshot(document).wait());
+  const auto texts =
+      need(text_edit::editable_page(engine, document, snapshot.pages->front().key).wait());
+  const auto red_letters = [&](size_t text) {
+    std::u32string letters;
+    const text_edit::TextWish same{.text = text, .new_text = texts->texts()[text].text};
+    const auto set = need(texts->set(same));
+    for (const auto& drawn : set.rows[0].drawn)
+      if (drawn.colour != content::marks::Colour()) letters += drawn.text;
+    return letters;
+  };
+  EXPECT_EQ(red_letters(0), U"Diehaus.");
+  EXPECT_EQ(red_letters(1), U"10");
+}
+
 }  // namespace
 }  // namespace pdf_editor::translation
