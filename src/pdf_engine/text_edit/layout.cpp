@@ -1042,6 +1042,18 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       !setting.may_overlap && setting.lines == 2 &&
       grow_label(rows, dropped, setting, stay_in_margin))
     return {};
+  // One by itself grows to the right rather than that its words come too close.
+  if (setting.alignment == Alignment::Right && setting.lines == 1 && rows.size() == 1 &&
+      !setting.anew && !setting.may_overlap &&
+      !room.ends_column(rows.front().base, rows.front().right) &&
+      !std::ranges::all_of(rows.front().words, is_amount)) {
+    const std::vector<Flow::Way> loose{{1, margin}, {1, INFINITY}};
+    Setting growing = setting;
+    growing.wraps = false;
+    if (try_each(loose, growing)) return {};
+    growing.alignment = Alignment::Left;
+    if (try_each(loose, growing)) return {};
+  }
   auto result = try_all(setting);
   if (result || setting.anew) return result;
   if (setting.wraps && join_marker(rows.front()) && try_all(setting)) return {};

@@ -224,7 +224,7 @@ class Finder {
   }
   /// Side by side. Each begins a little behind its edge, or the first is cut off.
   bool have_own_frames(size_t last, size_t next) const {
-    constexpr double slack = 0.5, narrowest = 0.5, high = 1.5;
+    constexpr double slack = 0.5, narrowest = 0.5, high = 1.2;
     const Glyph &before = page_.glyphs[last], &after = page_.glyphs[next];
     const ShownText &one = page_.shown[before.shown], &other = page_.shown[after.shown];
     if (one.clip == other.clip || one.clip == SIZE_MAX || other.clip == SIZE_MAX ||

@@ -111,6 +111,9 @@ bool ParagraphFinder::is_indented_code(const Line& line) const {
   constexpr double around = 6;
   const auto number = static_cast<size_t>(&line - lines_.data());
   if (!entries_[number].is_typewriter || cells_[number]) return false;
+  // But not what stands in the middle of its cell.
+  const auto [start, end] = cell_of(line);
+  if (std::abs(start + end - line.left - line.right) < 0.1 * line.size) return false;
   const double letter = page_.glyphs[line.glyphs[0]].width;
   return std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
     const Line& other = lines_[i];

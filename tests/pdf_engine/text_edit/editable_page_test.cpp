@@ -554,6 +554,13 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "houses \\(8\\)) Tj 1 0 0 1 20 291 Tm (.houses) Tj 1 0 0 1 60 291 Tm (Houses only, all of "
        "these \\(16\\)) Tj 1 0 0 1 20 282 Tm (.new) Tj 1 0 0 1 60 282 Tm (Others) Tj ET",
        "Houses only, all of these (16)"},
+      {"two rows of a list, below one whose number and text are one",
+       "BT /M 8 Tf 1 0 0 1 20 300 Tm (// 0x20  all of the gardens, with trees) Tj 1 0 0 1 20 291 "
+       "Tm "
+       "(// 0x40) Tj 1 0 0 1 63.2 291 Tm (the old houses of the town, and) Tj 1 0 0 1 20 282 Tm "
+       "(// "
+       "0x80) Tj 1 0 0 1 63.2 282 Tm (large ones) Tj ET",
+       "large ones"},
       {"half of a word that stands before another hyphen, too",
        "BT /F 10 Tf 12 TL 4.209 Tw 20 300 Td (All that is involved in excitation-) Tj T* 6.902 Tw "
        "(contraction, and excitation-things) Tj T* 1.1 Tw (are all of them in it, and others too) "
@@ -656,6 +663,12 @@ TEST_F(EditPage, QuotedWordsKeepTheirFigures) {
 TEST_F(EditPage, WhatWasCutOffStaysUnseen) {
   open("q 10 10 100 100 re W n BT /F 10 Tf 20 300 Td (a note of the printer) Tj ET Q");
   EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::Hidden);
+}
+
+TEST_F(EditPage, CellsGoOnCuttingTheirTextsOff) {
+  open("q 10 290 80 20 re W n BT /F 10 Tf 20 300 Td (All of the houses and the gardens) Tj ET Q");
+  const std::string before = texts->texts().at(0).text;
+  EXPECT_NE(apply(ChangeText{key(), before, {.new_text = before + " too"}}), "") << "out of sight";
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
@@ -1405,6 +1418,9 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "1. It was bright, and the clocks were all striking thirteen there",
        "1. It was bright, and all of the other clocks were all striking thirteen there at once",
        "20 1. 31 It 39 was 60 bright, 91 and 110 all 123 of 134 the"},
+      {"at the right edge, with another text too close at the left",
+       "BT /F 10 Tf 60 300 Td (1) Tj 139.4 0 Td (6) Tj 35.04 0 Td (7) Tj ET", "7", "7 on al",
+       "234 7 243 on 257 al"},
       {"a title above a column that it does not stand in",
        "BT /F 20 Tf 20 340 Td (Houses and Gardens) Tj /F 7 Tf 12 TL 0 -50 Td (all of the houses "
        "and the gardens, too) Tj T* (and all of the gardens the houses, too) Tj T* (the gardens "
@@ -1649,6 +1665,11 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        Alignment::Right},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
+      {"typewritten in a cell, above a sign that stands in the middle, too",
+       "11 290 200 24 re S 11 266 200 24 re S BT /M 10 Tf 84 300 Td ([one two]) Tj 24 -24 Td (+) "
+       "Tj "
+       "ET",
+       "[one two]", Alignment::Center},
       {"the key of a line in a chart",
        "60 250 m 60 340 l 189.5 250 m 189.5 340 l S 3 w 80 303 m 100 303 l S "
        "BT /F 10 Tf 104 300 Td (Gardens) Tj ET",
