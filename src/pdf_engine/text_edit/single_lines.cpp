@@ -221,7 +221,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   bool is_repeated = false;
   // Another number is as long as this one.
   bool has_twin = false;
-  bool begins_as_number = false;  // which is longer or shorter
+  bool begins_as_number = false;                            // which is longer or shorter
   double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
   constexpr double shortest_full = 20;
   bool is_full = false;

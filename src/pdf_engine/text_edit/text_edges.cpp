@@ -549,10 +549,10 @@ bool ParagraphFinder::others_are_ragged(const Paragraph& pair,
                                         const std::vector<Paragraph>& all) const {
   size_t ragged = 0;
   for (const Paragraph& other : all) {
-    const bool is_pair =
-        other.lines.size() == pair.lines.size() && &other != &pair && !other.ends_early[0] &&
-        (other.alignment == Alignment::Left ||
-         (other.alignment == Alignment::Justify && is_ragged_pair(other)));
+    const bool is_pair = other.lines.size() == pair.lines.size() && &other != &pair &&
+                         !other.ends_early[0] &&
+                         (other.alignment == Alignment::Left ||
+                          (other.alignment == Alignment::Justify && is_ragged_pair(other)));
     if (other.lines.size() <= pair.lines.size() && !is_pair) continue;
     if (other.alignment == Alignment::Justify && !is_pair) return false;
     ragged += (other.alignment == Alignment::Left || is_pair) &&
