@@ -498,10 +498,10 @@ void lengthen_leaders(std::vector<Row>& rows, const PageText& page, LetterCase& 
     if (step <= 0 || std::abs(next - step) > 0.2 * step) continue;
     const auto dot = letters.word(std::u32string(dots), page.glyphs[glyph].shown, {});
     const Word& title = *std::prev(first);
-    const double room =
-        first->left - title.left - title.width - 0.1 * page.shown[page.glyphs[glyph].shown].size;
+    const double gap = first->left - title.left - title.width,
+                 room = gap - 0.1 * page.shown[page.glyphs[glyph].shown].size;
     const auto more = static_cast<int>(std::floor(room / step));
-    if (!dot || more < 1) continue;
+    if (!dot || more < 1 || gap < first->gap + 0.1 * step) continue;
     for (Letter& letter : first->letters) letter.x += more * step;
     first->left -= more * step, first->width += more * step;
     std::vector<Letter> added;
