@@ -618,6 +618,18 @@ TEST_F(EditPage, LinesAtTheRightGoOnAsWideAsTheOthers) {
                           "157 148 since the old days, ", "188 160 when it was"));
 }
 
+TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.988 Tw (all of the "
+      "gardens in it) Tj T* 6.515 Tw (is an old town, where) Tj T* 2.565 Tw (open-handedly done. "
+      "It is) Tj T* 0 Tw (so.) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.replace(text.find(" where"), 6, "");
+  EXPECT_THAT(rows({.new_text = text}),
+              ElementsAre("20 100 All of the houses and then ", "20 112 all of the gardens in it ",
+                          "20 124 is an old town, open-", "20 136 handedly done. It is so."));
+}
+
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
   // Both have one middle.
   open(
