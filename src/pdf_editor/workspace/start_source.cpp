@@ -14,9 +14,10 @@ using shell::home::FilePreview;
 
 namespace {
 
-/// Whoever looks for "split pdf" means the pages.
+/// With the words that people add: "split a pdf" means the pages.
 SharedString keywords(const std::optional<foundation::TextKey>& search_words) {
-  return search_words ? tr(*search_words).str() + " pdf" : "pdf";
+  const std::string any = tr("words.any").str();
+  return search_words ? tr(*search_words).str() + " " + any : any;
 }
 
 }  // namespace
