@@ -221,8 +221,8 @@ std::shared_ptr<const LetterShape> EditablePage::shape_of(size_t font, char32_t 
   return shape->steps.empty() ? nullptr : shape;
 }
 
-/// As the font itself draws it: its text may be that of another letter, too. Null where the page
-/// renderer knows better.
+/// As the font itself draws it: its text may be that of another letter, too. Null where only the
+/// page renderer knows.
 std::shared_ptr<const LetterShape> EditablePage::shape_of(const ShownFont& font, uint32_t code) {
   auto [known, is_new] = drawn_.try_emplace(&font);
   auto& shapes = known->second;
@@ -247,19 +247,10 @@ std::shared_ptr<const LetterShape> EditablePage::shape_of(const ShownFont& font,
       codes.emplace(nobodys + other, other);
   }
   if (!codes.empty())
-    for (auto& [letter, shape] : pdf::fonts::drawn_letters(file_->reader(), font, codes))
+    for (auto& [letter, shape] : pdf::fonts::drawn_letters(file_->reader(), font, codes, true))
       shapes[codes.at(letter)] = std::make_shared<LetterShape>(std::move(shape));
   for (auto& [other, shape] : shapes)
     if (shape && shape->steps.empty()) shape = nullptr;
-  // Some TrueType fonts of East Asia put their strokes together by a program. There, the text tells
-  // which letter it is, unless others have the same.
-  if (font.kind() == ShownFont::Kind::Composite && font.descriptor().get("FontFile2")) {
-    std::map<std::u32string, size_t> counts;
-    for (const auto& [other, shape] : shapes) ++counts[font.text(other)];
-    for (auto& [other, shape] : shapes)
-      if (const std::u32string text = font.text(other); text.size() == 1 && counts[text] == 1)
-        shape = nullptr;
-  }
   return shapes.at(code);
 }
 
