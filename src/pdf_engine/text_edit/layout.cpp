@@ -286,6 +286,9 @@ class Flow {
       double end = end_of(row, part, left);
       size_t fitting = count_fitting(row, part, end - left);
       const bool outgrows = !is_last && part.first + fitting < part.end;
+      // In another look, a number or a mark makes room for itself.
+      if (setting_.anew && !is_last && part.end - part.first == 1)
+        end = std::max(end, push_next_column(row, part, left));
       if (fitting == 0 && setting_.may_overlap) fitting = 1;
       if (fitting == 0 || is_beside_something(row, end)) return Err(LayoutError::NoRoom);
       if (outgrows) {

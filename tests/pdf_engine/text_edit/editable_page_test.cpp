@@ -1695,6 +1695,16 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
   }
 }
 
+TEST_F(EditPage, ALongerNumberInAnotherLookPushesItsTitle) {
+  open("BT /F 10 Tf 20 300 Td (5.4) Tj 25 0 Td (The title of it) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  const auto row =
+      need(texts->set({.new_text = "5.4unal The title of it", .bold = true})).rows.at(0);
+  const auto title = std::ranges::find(row.letters, 8u, &EditablePage::Row::Letter::start);
+  ASSERT_NE(title, row.letters.end());
+  EXPECT_GT(title->x, std::prev(title)->right);
+}
+
 TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
   open("BT /F 10 Tf 20 300 Td 1 0 0 rg (ab) Tj 0 g (cd) Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "abcd", {.new_text = "abcd", .bold = true}}), "");
