@@ -78,6 +78,8 @@ class LetterCase {
   /// How far letters of the page reach beyond their widths and their line, for a size of 1: left,
   /// down, right, up. Only those of embedded fonts, as only they can have swashes.
   const pdf::Rect& reach(const ShownFont& font);
+  /// The widths of its letters are wrong: what parts them on the page makes up for that.
+  bool moves_each_letter(const ShownFont& font);
 
  private:
   using Letters = pdf::fonts::Letters;
@@ -120,6 +122,11 @@ class LetterCase {
   /// Brings in what other pages have under this name: each page may have a subset of its own.
   void add_from_document(std::string_view name);
   void measure(NewLetter& letter, double width, size_t shown, const Style& style) const;
+  /// What a letter takes besides the width that its font says, for a size of 1.
+  double unsaid_width(const ShownFont& font, uint32_t code, char32_t character);
+  std::map<uint32_t, double> unsaid_widths(const ShownFont& font) const;
+  const std::map<uint32_t, double>& known_unsaid_widths(const ShownFont& font);
+  bool is_filler(const ShownFont& font, uint32_t code);
 
   const pdf::Reader& reader_;
   const PageText& page_;
@@ -132,6 +139,7 @@ class LetterCase {
   std::map<std::tuple<size_t, const ShownFont*, long>, double> picture_scales_;
   std::map<const ShownFont*, std::string> names_;
   std::map<const ShownFont*, pdf::Rect> reaches_;
+  std::map<const ShownFont*, std::map<uint32_t, double>> unsaid_widths_;
   std::vector<NewFont> fonts_;
   /// Of all pages, by name without the subset's tag; read when the first letter is missing.
   std::optional<std::multimap<std::string, pdf::Reference, std::less<>>> document_fonts_;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "pdf_engine/text_edit/layout.h"
 
 namespace pdf_editor::text_edit {
@@ -12,8 +14,9 @@ struct ParagraphText {
     size_t glyph = nothing;  ///< none for blanks
     size_t line = 0;         ///< which of the paragraph's lines
   };
-  std::vector<Source> sources;  ///< of each character
-  std::vector<size_t> hyphens;  ///< for each line: the glyph that only divides a word, if any
+  std::vector<Source> sources;     ///< of each character
+  std::vector<size_t> hyphens;     ///< for each line: the glyph that only divides a word, if any
+  std::map<size_t, size_t> hooks;  ///< of arrows that do so: their other half
 
   static ParagraphText read(const std::vector<Line>& lines, const Paragraph& paragraph);
 };
@@ -99,6 +102,7 @@ class RowBuilder {
   double overlap_of(char32_t letter, char32_t sign) const;
   void add_old(size_t character);
   void follow_divided_word(const Change& change);
+  void drop_hyphen(size_t line);
   void add_hyphen();
   void add_new_blank(bool breaks);
   bool add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
