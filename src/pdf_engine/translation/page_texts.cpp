@@ -332,7 +332,8 @@ void PageTexts::find_usual_letter(const ParagraphText& text, Text::Piece& piece)
     const bool begins = i == piece.start || text.sources[i - 1].glyph == nothing;
     if (begins) {
       const std::u32string_view rest = std::u32string_view(text.text).substr(i, piece.end - i);
-      is_name = rest.substr(0, rest.find(U' ')).find_first_of(U"/@_\\=") != rest.npos;
+      const std::u32string_view word = rest.substr(0, rest.find(U' '));
+      is_name = word.find_first_of(U"/@_\\=") != word.npos || std::ranges::none_of(word, is_letter);
     }
     Count& count = looks[look_of(glyph)];
     if (count.first == nothing) count.first = i;
@@ -396,13 +397,30 @@ std::vector<std::pair<size_t, size_t>> PageTexts::parts_by_look(const ParagraphT
     const size_t glyph = text.sources[i].glyph;
     return glyph != nothing && look_of(glyph) != look_of(text.sources[than].glyph);
   };
+  const auto gap_behind = [&](size_t i) {
+    const Glyph &before = model().page.glyphs[text.sources[i].glyph],
+                &next = model().page.glyphs[text.sources[i + 2].glyph];
+    return (next.origin - before.origin).length() - before.width;
+  };
+  // "Imports  tools, utilities": wider than the gap behind the next word.
+  const auto ends_label = [&](size_t i) {
+    constexpr double wide = 0.4, wider = 1.3;
+    const double gap = gap_behind(i);
+    const size_t blank = text.text.find(U' ', i + 2);
+    const bool has_next = blank < end && blank + 1 < end &&
+                          text.sources[blank - 1].glyph != nothing &&
+                          text.sources[blank + 1].glyph != nothing;
+    return gap > wide * model().page.shown[model().page.glyphs[text.sources[i].glyph].shown].size &&
+           (!has_next || gap > wider * gap_behind(blank - 1));
+  };
   bool is_alike = start < end && text.sources[start].glyph != nothing;
   for (size_t i = start; i < end; ++i) {
     // "Note Look here."
     is_alike = is_alike && !is_other(i, start);
-    const bool begins_sentence = is_alike && i + 2 < end && text.text[i + 1] == U' ' &&
-                                 text.sources[i + 2].glyph != nothing && is_other(i + 2, start) &&
-                                 u_isupper(static_cast<UChar32>(text.text[i + 2]));
+    const bool begins_sentence =
+        is_alike && i + 2 < end && text.text[i + 1] == U' ' &&
+        text.sources[i + 2].glyph != nothing && is_other(i + 2, start) &&
+        (u_isupper(static_cast<UChar32>(text.text[i + 2])) || ends_label(i));
     constexpr std::u32string_view blanks = U" \u200b";
     const bool ends = i + 1 == end || begins_sentence ||
                       (stops.contains(text.text[i]) && blanks.contains(text.text[i + 1]));

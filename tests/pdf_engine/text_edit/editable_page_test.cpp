@@ -2135,6 +2135,16 @@ TEST_F(EditPage, SignsThatAreCalledLettersStaySigns) {
   }
 }
 
+TEST_F(EditPage, StripesOfAGroundAreNoLines) {
+  std::string content;
+  for (int i = 0; i < 100; ++i)
+    content += fmt::format("0.9 0.9 {} rg 0 {} 300 1.5 re f ", 0.9 + i * 0.001, 200 + i * 1.5);
+  open(content +
+       "0 g BT /F 10 Tf 20 300 Td (A sentence that goes on below itself, as it is) Tj 0 -14 Td "
+       "(longer than the line.) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+}
+
 TEST_F(EditPage, EqualNumbersStayAtTheEndOfTheirCells) {
   std::string content = "1 w 20 100 m 20 350 l 100 100 m 100 350 l S BT /F 10 Tf 75.5 320 Td ";
   for (int i = 0; i < 5; ++i) content += "(0.05) Tj 0 -12 Td ";
