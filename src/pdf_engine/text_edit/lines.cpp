@@ -755,7 +755,7 @@ class Finder {
   }
 
   /// Directly above or below, or several times on the page, a text begins at the same place with
-  /// white in front of it. `many`: so often, wherever.
+  /// white in front of it. `many`: so often, wherever, but not with parts of a large bracket.
   bool begins_column(const Direction& direction, const Piece& piece, int many = 0) const {
     constexpr double around = 40, directly = 2.5;
     constexpr int several = 3;
@@ -767,7 +767,8 @@ class Finder {
       const Piece& other = direction.pieces[*it];
       const double distance = std::abs(other.base - piece.base);
       if (distance < 0.5 * piece.size || distance > around * piece.size ||
-          other.hidden != piece.hidden || !has_white_before(direction, other))
+          other.hidden != piece.hidden || (many > 0 && is_sign(other.glyphs)) ||
+          !has_white_before(direction, other))
         continue;
       ++found;
       if (many == 0 ? distance <= directly * piece.size || found == several : found == many)

@@ -445,25 +445,7 @@ std::optional<NewLetter> LetterCase::installed(const FontLook& look, char32_t ch
   if (style.bold || style.italic || look.italic != look_of(*page_.shown[shown].state.font).italic)
     name = tex_design(name).name.empty() ? family_key(name) : tex_name(look);
   const size_t font = find_installed(name, look);
-  Style fitting = style;
-  if (!style.changes_font()) fitting.scale *= scale_of_pictures(page_.shown[shown], font);
-  return from_added(font, character, shown, fitting);
-}
-
-/// Letters that come in are as wide as those of a Type 3 font, whose size says little.
-double LetterCase::scale_of_pictures(const ShownText& shown, size_t added) {
-  constexpr double smallest = 0.85, largest = 1.2, exact = 0.02;
-  const ShownFont& own = *shown.state.font;
-  if (own.kind() != ShownFont::Kind::Type3 || added == SIZE_MAX) return 1;
-  double known = 0, wanted = 0;
-  for (const uint32_t code : codes_[&own])
-    if (const auto text = own.text(code); text.size() == 1 && text[0] >= U'a' && text[0] <= U'z' &&
-                                          fonts_[added].added->has(text[0])) {
-      known += fonts_[added].added->char_width(text[0]) / 1000 * shown.size;
-      wanted += std::abs(own.width(code) * shown.state.size) * shown.unit;
-    }
-  const double scale = known > 0 ? wanted / known : 1;
-  return scale < smallest || scale > largest || std::abs(scale - 1) < exact ? 1 : scale;
+  return from_added(font, character, shown, style);
 }
 
 std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t character,
@@ -475,7 +457,7 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
     Style fitting = style;
     fitting.scale *= nearest.scale;
     FontLook fitting_look = look;
-    fitting_look.generic = nearest.generic.value_or(look.generic);
+    if (nearest.is_serif) fitting_look.generic = GenericClass::Serif;
     return from_added(find_substitute(character, fitting_look), character, shown, fitting);
   }
   for (const StandIn& nearest : stand_ins(*page_.shown[shown].state.font)) {
@@ -507,7 +489,8 @@ const LetterCase::Square& LetterCase::nearest_square(size_t shown) {
     for (const size_t i : {shown - away, shown + away})
       if (const double scale = i < page_.shown.size() ? scale_at(i) : 0;
           scale > smallest && scale < largest)
-        return entry->second = {scale, look_of(*page_.shown[i].state.font).generic};
+        return entry->second = {scale,
+                                look_of(*page_.shown[i].state.font).generic == GenericClass::Serif};
   return entry->second;
 }
 
@@ -535,10 +518,16 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
   return entry->second;
 }
 
+bool LetterCase::says_other_letters(const ShownFont& font) {
+  const auto [entry, is_new] = misread_.try_emplace(&font, false);
+  if (is_new) entry->second = seems_misread(font);
+  return entry->second;
+}
+
 /// Nearly all of its letters have accents, or most are ornaments: their names or numbers were made
 /// up. And no font of signs has Latin letters. Or capitals stand inside of its words, as in "jAen":
 /// these are letters of another script.
-bool LetterCase::says_other_letters(const ShownFont& font) {
+bool LetterCase::seems_misread(const ShownFont& font) {
   constexpr size_t many = 40;
   size_t pairs = 0, odd = 0;
   std::set<std::u32string> kinds;  // "mA" and "dB" are units, however often they stand there
@@ -670,7 +659,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
                                                        const Style& wanted) {
   if (std::ranges::any_of(text, cannot_be_written)) return std::nullopt;
   const ShownFont& own = *page_.shown[shown].state.font;
-  const bool is_misread = says_other_letters(own);
+  const bool is_misread = !(wanted.is_old && !wanted.changes_font()) && says_other_letters(own);
   if (is_misread && std::ranges::any_of(text, [](char32_t c) { return c >= first_foreign; }))
     return std::nullopt;
   // All of a word, or none: some fonts only call a few capitals small letters.

@@ -99,6 +99,7 @@ class ParagraphFinder {
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const;
   bool is_in_index(const Line& line) const;
   bool is_entry(const Line& line) const;
+  bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
   bool are_rows(const Line& upper, const Line& lower) const;
@@ -165,6 +166,7 @@ class ParagraphFinder {
   static bool begins_sentence(std::u32string_view text);
   bool hangs_out(const Line& line, const Line& next) const;
   bool is_name_below(const Line& line, const Line& next) const;
+  bool is_short_block(const Paragraph& paragraph, double needed) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_lines.cpp

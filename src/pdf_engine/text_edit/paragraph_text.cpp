@@ -913,11 +913,15 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
         while (next < end && text_.sources[next].glyph != nothing &&
                page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown)
           ++next;
-        Change& same = all.emplace_back(
-            Change{.start = start, .end = next, .text = text_.text.substr(start, next - start)});
+        Change& same = all.emplace_back(Change{.start = start,
+                                               .end = next,
+                                               .text = text_.text.substr(start, next - start),
+                                               .is_old = true});
         // Bullets come from fonts of signs.
+        const size_t shown = page_.glyphs[glyph].shown;
         same.keeps_font = (same.text.size() == 1 && is_bullet(same.text[0])) ||
-                          !letters_.word(same.text, page_.glyphs[glyph].shown, style_);
+                          letters_.says_other_letters(*page_.shown[shown].state.font) ||
+                          !letters_.word(same.text, shown, style_);
       }
     };
     for (Change& change : changes) {
@@ -962,7 +966,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
 
     Style style = style_;
     if (change.keeps_font) style = {.scale = style_.scale, .colour = style_.colour};
-    style.is_whole = change.is_whole;
+    style.is_whole = change.is_whole, style.is_old = change.is_old;
     const std::u32string& text = change.text;
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {

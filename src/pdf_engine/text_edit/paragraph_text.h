@@ -27,7 +27,7 @@ struct Change {
   std::u32string text;
   size_t like = nothing;  ///< a letter of the old text that the new ones look like; none: the first
   bool keeps_font = false;  ///< whatever font is wanted for the others: it lacks these
-  bool is_whole = false;    ///< see Style
+  bool is_whole = false, is_old = false;  ///< see Style
 };
 
 /// What leads from one text to the other, word by word, so that everything else keeps its letters.

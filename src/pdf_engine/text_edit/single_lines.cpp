@@ -222,6 +222,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // Another number is as long as this one.
   bool has_twin = false;
   bool begins_as_number = false;                            // which is longer or shorter
+  bool ends_as_alike = false;                               // not only a smaller text
   double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
   constexpr double shortest_full = 20;
   bool is_full = false;
@@ -251,7 +252,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Program code ends anywhere.
     const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
                             !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
-    if (ends_there && entries_[i].is_typewriter == is_typewriter) rights.add(line, other);
+    if (ends_there && entries_[i].is_typewriter == is_typewriter)
+      rights.add(line, other), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
     // Numbers below each other tell more than the head of their column.
     if (is_number && is_figure(other) && left > apart)
       ++(right <= exact ? figures_end : figures_differ);
@@ -309,8 +311,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const bool is_long = line.right - line.left > shortest_full * line.size;
   // At the very left, as others, one line above or below ends at the same place by accident.
   constexpr int a_few = 3;
-  const bool is_heading =
-      line.left <= column_left + exact && lefts.sum() >= a_few && rights.next <= one_neighbour;
+  const bool is_heading = line.left <= column_left + exact && rights.next <= one_neighbour &&
+                          lefts.sum() >= (ends_as_alike ? a_few : 1);
   // Or several others begin there, too, and none but that one ends at this place.
   constexpr int several_around = 5, one_far_away = 2;
   const bool is_entry = !is_number && lefts.sum() >= several_around &&

@@ -749,6 +749,23 @@ bool ParagraphFinder::is_name_below(const Line& line, const Line& next) const {
          }) >= several;
 }
 
+/// Names or addresses in the middle of a page, far from its edges: no column made them wrap.
+bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) const {
+  constexpr double much = 0.4;
+  const Line& first = lines_[paragraph.lines[0]];
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const double widest = much * content::bounds(turn, page_.area).width();
+  return std::ranges::all_of(paragraph.lines, [&](size_t i) {
+    const Line& line = lines_[i];
+    const auto [left, right] = cell_of(line);
+    return !u_isULowercase(static_cast<UChar32>(line.text[0])) && !std::isfinite(right - left) &&
+           line.right - line.left + needed < widest &&
+           std::ranges::none_of(near(line.base, line.base, 0.5 * line.size), [&](size_t k) {
+             return k != i && same_frame(line, lines_[k]) && !lines_[k].hidden;
+           });
+  });
+}
+
 /// The next line's first word would still have fitted.
 bool ParagraphFinder::ends_early(const Line& line, const Line& next,
                                  const Paragraph& paragraph) const {
@@ -766,6 +783,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if ((paragraph.alignment == Alignment::Center || is_vague) &&
       (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
     return true;
+  if (paragraph.alignment == Alignment::Center && is_short_block(paragraph, needed)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // Two texts in a box that had room for another word.

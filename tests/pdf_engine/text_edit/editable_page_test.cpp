@@ -2146,6 +2146,34 @@ TEST_F(EditPage, MovedPicturesStayCropped) {
   }
 }
 
+TEST_F(EditPage, SignsThatAreCalledLettersStaySigns) {
+  open("BT /Y 10 Tf 20 300 Td (q) Tj /F 10 Tf 12 0 Td (Books) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  for (const TextWish& wish :
+       {TextWish{.new_text = text, .size = 20}, TextWish{.new_text = text, .bold = true}}) {
+    const auto row = need(texts->set(wish)).rows.at(0);
+    ASSERT_TRUE(row.drawn.at(0).font);
+    EXPECT_EQ(row.drawn[0].font->name(), "OpenSymbol");
+  }
+}
+
+TEST_F(EditPage, StripesOfAGroundAreNoLines) {
+  std::string content;
+  for (int i = 0; i < 100; ++i)
+    content += fmt::format("0.9 0.9 {} rg 0 {} 300 1.5 re f ", 0.9 + i * 0.001, 200 + i * 1.5);
+  open(content +
+       "0 g BT /F 10 Tf 20 300 Td (A sentence that goes on below itself, as it is) Tj 0 -14 Td "
+       "(longer than the line.) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+}
+
+TEST_F(EditPage, EqualNumbersStayAtTheEndOfTheirCells) {
+  std::string content = "1 w 20 100 m 20 350 l 100 100 m 100 350 l S BT /F 10 Tf 75.5 320 Td ";
+  for (int i = 0; i < 5; ++i) content += "(0.05) Tj 0 -12 Td ";
+  open(content + "ET BT /F 10 Tf 75.5 60 Td (A text that begins there by accident) Tj ET");
+  for (size_t i = 0; i < 5; ++i) EXPECT_EQ(texts->texts().at(i).alignment, Alignment::Right);
+}
+
 TEST(ParagraphText, KoreanWordsGoOnInTheNextLine) {
   std::vector<Line> lines(3);
   lines[0].text = U"한글폰트", lines[1].text = U"가 글자를", lines[2].text = U"찾아";
