@@ -1212,9 +1212,7 @@ double spread_of(const PageText& page, const ShownText& shown) {
   const double said = shown.state.char_spacing * shown.state.scale * shown.unit;
   std::vector<double> gaps;
   bool has_blanks = false;
-  // A letter by itself is followed by the next text.
-  const size_t end = shown.end == shown.first + 1 ? shown.end + 1 : shown.end;
-  for (size_t i = shown.first + 1; i < std::min(end, page.glyphs.size()); ++i) {
+  for (size_t i = shown.first + 1; i < shown.end; ++i) {
     const Glyph &before = page.glyphs[i - 1], &next = page.glyphs[i];
     has_blanks |= next.is_blank();
     const double gap = dot(shown.along, next.origin - before.origin) - before.width;

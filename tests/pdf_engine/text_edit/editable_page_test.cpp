@@ -939,6 +939,17 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
   }
 }
 
+TEST_F(EditPage, AWordThatTakesTheStartOfADividedOneIsWhole) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day for the format-) Tj T* (ting of all "
+      "of "
+      "the clocks there) Tj T* (all of them.) Tj ET");
+  const std::string text =
+      "It was a bright cold day for the king of all of the clocks there all of them.";
+  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = text}}), "");
+  EXPECT_EQ(texts->texts()[0].text, text);
+}
+
 TEST_F(EditPage, ReadsLettersWithBlanks) {
   open("BT /S 10 Tf 12 TL 20 300 Td (man#) Tj T* (man#) Tj ET");
   EXPECT_EQ(texts->texts().at(0).text, "manx\nmanx");
