@@ -379,10 +379,15 @@ class Flow {
       return !word.tab && !word.joined && !word.bound && word.gap > thin_gap * setting_.size;
     };
     const auto usual = [&](const std::vector<Word>& all) {
-      std::vector<double> gaps;
+      std::vector<double> gaps, thin;
       for (size_t i = 1; i < all.size(); ++i)
-        if (counts(all[i])) gaps.push_back(all[i].gap);
-      return median(gaps, 0);
+        if (counts(all[i]))
+          gaps.push_back(all[i].gap);
+        else if (!all[i].tab && !all[i].joined && !all[i].bound)
+          thin.push_back(all[i].gap);
+      // All of a full line may be as thin.
+      constexpr size_t several = 3;
+      return median(gaps.empty() && thin.size() >= several ? thin : gaps, 0);
     };
     const double own = usual(words);
     double wanted = usual(others);

@@ -745,6 +745,11 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if ((paragraph.alignment == Alignment::Center || is_vague) &&
       (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
     return true;
+  // The names of two files.
+  const auto is_name = [](std::u32string_view text) {
+    return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
+  };
+  if (is_vague && is_name(line.text) && is_name(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // Two texts in a box that had room for another word.
