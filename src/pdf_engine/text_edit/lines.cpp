@@ -1092,6 +1092,9 @@ class Finder {
     return known == std::end(accents) ? 0 : known->second;
   }
   bool lies_over(const Line& line, size_t accent, size_t letter) const {
+    // Letters of other scripts may have its name.
+    constexpr double widest = 0.7;
+    if (page_.glyphs[accent].width > widest * line.size) return false;
     const std::u32string& text = page_.glyphs[letter].text;
     const double middle = (left_of(page_, line, accent) + right_of(page_, line, accent)) / 2;
     return text.size() == 1 && u_isalpha(static_cast<UChar32>(text[0])) != 0 &&

@@ -81,6 +81,14 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
     return Alignment::Center;
   // The first line may be indented.
   if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
+  // Lines of nearly one length have nearly one middle, but hardly the very same end.
+  const auto ends_exactly = [&](size_t i) {
+    return std::abs(lines_[i].right - first.right) < 0.02 * size;
+  };
+  if (count > 2 && std::ranges::all_of(paragraph.lines, ends_exactly) &&
+      !begins_column(second, paragraph.lines) &&
+      std::abs(centre(first) - centre(second)) > 0.02 * size)
+    return Alignment::Right;
   if (agree(centre) && first_agrees(centre) && !is_accident) return Alignment::Center;
   // Full lines end at the same place, too, whichever of them are indented.
   constexpr double long_line = 15, deepest = 3.5;
