@@ -81,9 +81,11 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
     return Alignment::Center;
   // The first line may be indented.
   if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
-  // Lines of nearly one length have nearly one middle, but hardly the very same end.
+  constexpr double long_line = 15, deepest = 3.5;
+  // Short lines of nearly one length have nearly one middle, but hardly the very same end.
   const auto ends_exactly = [&](size_t i) {
-    return std::abs(lines_[i].right - first.right) < 0.02 * size;
+    return std::abs(lines_[i].right - first.right) < 0.02 * size &&
+           lines_[i].right - lines_[i].left < long_line * size;
   };
   if (count > 2 && std::ranges::all_of(paragraph.lines, ends_exactly) &&
       !begins_column(second, paragraph.lines) &&
@@ -91,7 +93,6 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
     return Alignment::Right;
   if (agree(centre) && first_agrees(centre) && !is_accident) return Alignment::Center;
   // Full lines end at the same place, too, whichever of them are indented.
-  constexpr double long_line = 15, deepest = 3.5;
   double leftmost = INFINITY, rightmost = -INFINITY;
   for (const size_t i : paragraph.lines)
     leftmost = std::min(leftmost, lines_[i].left), rightmost = std::max(rightmost, lines_[i].left);
