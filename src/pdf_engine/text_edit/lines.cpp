@@ -1095,6 +1095,9 @@ class Finder {
     return known == std::end(accents) ? 0 : known->second;
   }
   bool lies_over(const Line& line, size_t accent, size_t letter) const {
+    // Letters of other scripts may have its name.
+    constexpr double widest = 0.7;
+    if (page_.glyphs[accent].width > widest * line.size) return false;
     const std::u32string& text = page_.glyphs[letter].text;
     const double middle = (left_of(page_, line, accent) + right_of(page_, line, accent)) / 2;
     return text.size() == 1 && u_isalpha(static_cast<UChar32>(text[0])) != 0 &&
@@ -1215,9 +1218,7 @@ double spread_of(const PageText& page, const ShownText& shown) {
   const double said = shown.state.char_spacing * shown.state.scale * shown.unit;
   std::vector<double> gaps;
   bool has_blanks = false;
-  // A letter by itself is followed by the next text.
-  const size_t end = shown.end == shown.first + 1 ? shown.end + 1 : shown.end;
-  for (size_t i = shown.first + 1; i < std::min(end, page.glyphs.size()); ++i) {
+  for (size_t i = shown.first + 1; i < shown.end; ++i) {
     const Glyph &before = page.glyphs[i - 1], &next = page.glyphs[i];
     has_blanks |= next.is_blank();
     const double gap = dot(shown.along, next.origin - before.origin) - before.width;

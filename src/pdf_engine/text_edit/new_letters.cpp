@@ -176,13 +176,30 @@ std::optional<ShownFont::Code> LetterCase::small_capital(const ShownFont& font, 
   return std::nullopt;
 }
 
+/// "H.sc" says that it is an "h", too, and may be more frequent on the page.
+ShownFont::Code LetterCase::usual_form(const ShownFont& font, ShownFont::Code code,
+                                       char32_t character) {
+  const auto is_small_capital = [&](uint32_t value) {
+    const std::string_view name = font.glyph_name(value);
+    return name.ends_with(".sc") || name.ends_with(".smcp");
+  };
+  if (font.kind() == ShownFont::Kind::Composite || !is_lower(character) ||
+      !is_small_capital(code.value) || size_of_small_capitals(font))
+    return code;
+  for (uint32_t value = 0; value < 256; ++value)
+    if (font.text(value) == std::u32string_view(&character, 1) && font.width(value) > 0 &&
+        !is_small_capital(value))
+      return {value, code.length};
+  return code;
+}
+
 std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t index,
                                                char32_t character, size_t shown,
                                                const Style& style) {
   auto code = letters_of(font).find(character);
   if (!code) return std::nullopt;
-  if (has_small_capitals_)
-    if (const auto other = small_capital(font, character, shown)) code = other;
+  const auto small = has_small_capitals_ ? small_capital(font, character, shown) : std::nullopt;
+  code = small ? small : usual_form(font, *code, character);
   if (!has_width(font, *code, character)) return std::nullopt;
   NewLetter letter{.character = character, .bytes = font.bytes_of(*code), .font = index};
   measure(letter, font.width(code->value), shown, style);

@@ -1277,9 +1277,13 @@ void RowBuilder::add_old(size_t character) {
   const bool is_rest = character > 0 && text_.sources[character - 1].glyph == glyph;
   const bool opens = !is_rest && opens_word(letter_said);
   if (opens && !was_deletion_) is_changed_ = false;
+  // A change took both halves of a divided word, all but its end.
+  const bool is_end = !opens && has_row_ && character > 0 &&
+                      text_.sources[character - 1].glyph != nothing &&
+                      text_.sources[character - 1].line == line;
   if (rows_.empty()) {
     open_row(line);
-  } else if (line != line_) {
+  } else if (line != line_ && !is_end) {
     const bool divided = !opens && hyphens_[line_] != nothing;
     if (divided) add_hyphen();
     const bool goes_on = !divided && !opens && character > 0 &&

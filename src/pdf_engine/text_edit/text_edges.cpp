@@ -81,9 +81,18 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
     return Alignment::Center;
   // The first line may be indented.
   if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
+  constexpr double long_line = 15, deepest = 3.5;
+  // Short lines of nearly one length have nearly one middle, but hardly the very same end.
+  const auto ends_exactly = [&](size_t i) {
+    return std::abs(lines_[i].right - first.right) < 0.02 * size &&
+           lines_[i].right - lines_[i].left < long_line * size;
+  };
+  if (count > 2 && std::ranges::all_of(paragraph.lines, ends_exactly) &&
+      !begins_column(second, paragraph.lines) &&
+      std::abs(centre(first) - centre(second)) > 0.02 * size)
+    return Alignment::Right;
   if (agree(centre) && first_agrees(centre) && !is_accident) return Alignment::Center;
   // Full lines end at the same place, too, whichever of them are indented.
-  constexpr double long_line = 15, deepest = 3.5;
   double leftmost = INFINITY, rightmost = -INFINITY;
   for (const size_t i : paragraph.lines)
     leftmost = std::min(leftmost, lines_[i].left), rightmost = std::max(rightmost, lines_[i].left);
@@ -784,6 +793,11 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
     return true;
   if (paragraph.alignment == Alignment::Center && is_short_block(paragraph, needed)) return true;
+  // The names of two files.
+  const auto is_name = [](std::u32string_view text) {
+    return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
+  };
+  if (is_vague && is_name(line.text) && is_name(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // Two texts in a box that had room for another word.

@@ -1011,6 +1011,17 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
   }
 }
 
+TEST_F(EditPage, AWordThatTakesTheStartOfADividedOneIsWhole) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day for the format-) Tj T* (ting of all "
+      "of "
+      "the clocks there) Tj T* (all of them.) Tj ET");
+  const std::string text =
+      "It was a bright cold day for the king of all of the clocks there all of them.";
+  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = text}}), "");
+  EXPECT_EQ(texts->texts()[0].text, text);
+}
+
 TEST_F(EditPage, ReadsLettersWithBlanks) {
   open("BT /S 10 Tf 12 TL 20 300 Td (man#) Tj T* (man#) Tj ET");
   EXPECT_EQ(texts->texts().at(0).text, "manx\nmanx");
@@ -1656,6 +1667,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "70 303 m 70 340 130 340 130 303 c 130 266 70 266 70 303 c S "
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 0 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"lines of nearly one length that end at one place",
+       "BT /F 10 Tf 158.305 300 Td (individual) Tj 1.109 -12 Td (unit zone) Tj 2.788 -12 Td "
+       "(modules) Tj ET",
+       "individual unit zone modules", Alignment::Right},
       {"two lines that are nearly as long as each other",
        "BT /F 10 Tf 117.48 300 Td (It is a house of) Tj 0.83 -12 Td (a house for us) Tj ET",
        "It is a house of a house for us", Alignment::Center},
