@@ -105,7 +105,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       continue;
     }
     if (!paragraph.ends_early[i] &&
-        (may_break_between(line.text.back(), next.text.front()) ||
+        (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
          ends_inside_word(line.text, next.text) || ends_inside_korean(lines, line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
@@ -657,8 +657,7 @@ std::optional<size_t> RowBuilder::word_before(const Change& change) const {
   const bool has_its_script = letter != change.text.npos && change.text[letter] < first_square &&
                               text_.text[before] < first_square && text_.text[next] >= first_square;
   if (has_its_script && !is_link(before)) return before;
-  const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) ||
-                            (look_of(next) == look_of(before) && is_link(next));
+  const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) || is_link(next);
   return goes_with_it && !is_link(before) ? std::optional(before) : std::nullopt;
 }
 

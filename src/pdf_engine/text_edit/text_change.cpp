@@ -591,7 +591,7 @@ bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Li
 /// A link over the end of a row has an underline in each: they meet when its words do.
 void join_underlines(std::vector<SetText::Moved>& attached, const PageModel& model,
                      const Paragraph& paragraph, double size) {
-  constexpr double widest = 0.6, exact = 0.1;
+  constexpr double widest = 0.7, exact = 0.1;
   const auto below = [&](size_t glyph) {
     return std::ranges::find_if(attached, [&](const SetText::Moved& it) {
       return it.old && it.old->is_underline() && !it.places.empty() &&
