@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/trim.h"
 #include "framework/app.h"
 #include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/engine/text_page.h"
@@ -197,6 +198,9 @@ std::optional<engine::DocumentEdit> TextOnPage::edit(std::string text) const {
     if (text.find_first_not_of(" \t\r\n") == std::string::npos) return std::nullopt;
     return added(std::move(text));
   }
+  // Blank lines at the end show nothing.
+  if (text.starts_with(old().text) && foundation::trimmed(text.substr(old().text.size())).empty())
+    text = old().text;
   TextWish wish = wish_, untouched{.text = wish_.text, .new_text = old().text};
   wish.new_text = std::move(text);
   untouched.may_overlap = wish.may_overlap = overlaps_;

@@ -51,6 +51,8 @@ Task<void> FormLayer::load() {
   if (!form) co_return;
   form_ = std::move(*form);
   look_through();
+  if (std::exchange(waits_to_fill_, false))
+    window_.update([&](Window& it) { edit_first_empty(it); });
 }
 
 void FormLayer::look_through() {
@@ -359,6 +361,11 @@ void FormLayer::offer_filling(Window& window) {
   is_strip_hidden_ = false;
   offers_marks_ = true;
   notify();
+  waits_to_fill_ = !form_;  // the document has just been opened for it
+  edit_first_empty(window);
+}
+
+void FormLayer::edit_first_empty(Window& window) {
   if (editor_) return;
   const auto all = fillable(true);
   const auto empty =

@@ -73,11 +73,10 @@ class BlankMender {
       start = behind_long_text(start);
       const size_t end = end_of_word(start);
       if (may_lack_blank(start, end)) {
-        const bool is_pile = begins_pile(start);
-        const auto word =
-            places(std::span(letters_).subspan(start, end - start), is_pile ? 100 : 0.1f);
-        for (const size_t place : is_pile ? pile_gaps(word) : missing_blanks(word))
-          missing_.push_back(start + place);
+        const auto word = std::span(letters_).subspan(start, end - start);
+        std::vector<size_t> gaps = steps_aside(word);
+        if (gaps.empty()) gaps = missing_blanks(places(word));
+        for (const size_t place : gaps) missing_.push_back(start + place);
       }
       if (end < letters_.size() &&
           (letters_[end].separates ? is_behind_sign(end)
@@ -153,25 +152,22 @@ class BlankMender {
     return false;
   }
 
-  /// The next letter stands above or below this one, as the numbers along the axis of a chart do.
-  /// PDFium takes them for one word.
-  bool begins_pile(size_t letter) const {
-    FS_MATRIX matrix{};
-    pdfium.FPDFText_GetMatrix(text_, letters_[letter].first, &matrix);
-    const Origin at = origin(text_, letters_[letter].first),
-                 next = origin(text_, letters_[letter + 1].first);
-    const double right = next.x - at.x, up = next.y - at.y;
-    return std::abs(right * matrix.a + up * matrix.b) < std::abs(right * matrix.c + up * matrix.d);
-  }
-
-  static std::vector<size_t> pile_gaps(std::span<const GapLetter> letters) {
-    std::vector<size_t> gaps;
-    if (!std::ranges::all_of(letters, has_blanks, &GapLetter::code)) return gaps;
-    for (size_t i = 0; i + 1 < letters.size(); ++i) {
-      const float least = is_digit(letters[i].code) && is_digit(letters[i + 1].code) ? 0.1f : 0.5f;
-      if (letters[i + 1].start - letters[i].end > least * letters[i].size) gaps.push_back(i);
+  /// Letters whose next one stands on another line, as the numbers along the upright axis of a
+  /// chart do. PDFium takes them for one word.
+  std::vector<size_t> steps_aside(std::span<const ReadLetter> word) const {
+    std::vector<size_t> steps;
+    if (!std::ranges::all_of(word, has_blanks, &ReadLetter::code)) return steps;
+    for (size_t i = 0; i + 1 < word.size(); ++i) {
+      if (word[i].code == line_hyphen || word[i].code == '-') continue;  // it runs over two lines
+      FS_MATRIX matrix{};
+      pdfium.FPDFText_GetMatrix(text_, word[i].first, &matrix);
+      const double length = std::hypot(matrix.a, matrix.b);
+      const Origin at = origin(text_, word[i].first), next = origin(text_, word[i + 1].first);
+      const double aside = ((next.y - at.y) * matrix.a - (next.x - at.x) * matrix.b) / length;
+      const float least = is_digit(word[i].code) && is_digit(word[i + 1].code) ? 1.05f : 1.6f;
+      if (std::abs(aside) > least * size_of(text_, word[i].first)) steps.push_back(i);
     }
-    return gaps;
+    return steps;
   }
 
   bool are_apart(int letter, int next) const {
@@ -183,10 +179,8 @@ class BlankMender {
     return gap > 0.1f * std::max(b.top - b.bottom, b.right - b.left);
   }
 
-  /// Along the line; none when a letter stands higher than another one by more than this part of
-  /// its height.
-  std::vector<GapLetter> places(std::span<const ReadLetter> letters,
-                                float most_higher = 0.1f) const {
+  /// Along the line; none when a letter stands higher than another one.
+  std::vector<GapLetter> places(std::span<const ReadLetter> letters) const {
     std::vector<GapLetter> places;
     const Origin first = origin(text_, letters.front().first),
                  last = origin(text_, letters.back().first);
@@ -204,7 +198,7 @@ class BlankMender {
       const auto [from, to] = std::minmax(sign * (is_across ? box.left : box.bottom),
                                           sign * (is_across ? box.right : box.top));
       const float height = std::abs(is_across ? box.top - box.bottom : box.right - box.left);
-      if (std::abs(is_across ? at.y - first.y : at.x - first.x) > most_higher * height) return {};
+      if (std::abs(is_across ? at.y - first.y : at.x - first.x) > 0.1 * height) return {};
       places.push_back({letter.code, from, to, height, size_of(text_, letter.first)});
     }
     return places;

@@ -325,12 +325,19 @@ Result<void, std::string> SlideWriter::add(const DrawnPage& page) {
   }
   xml += "</p:spTree></p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr></p:sld>";
 
+  // Many pages show the same behind their text, or nothing.
+  foundation::Sha256Stream digest;
+  digest.add(fmt::format("{} {} ", picture.width, picture.height));
+  digest.add({reinterpret_cast<const char*>(picture.pixels.data()), picture.pixels.size()});
+  const auto [known, is_new] = pictures_.try_emplace(digest.finish(), count_);
+  const std::string image = fmt::format("media/image{}.png", known->second);
+  if (is_new)
+    package_.add_picture("ppt/" + image,
+                         TRY(picture::encode_png({picture.pixels, picture.width, picture.height})));
   package_.add_xml(fmt::format("ppt/slides/slide{}.xml", count_), xml);
-  package_.add_xml(fmt::format("ppt/slides/_rels/slide{}.xml.rels", count_),
-                   relations({{"slideLayout", "../slideLayouts/slideLayout1.xml"},
-                              {"image", fmt::format("../media/image{}.png", count_)}}));
-  package_.add_picture(fmt::format("ppt/media/image{}.png", count_),
-                       TRY(picture::encode_png({picture.pixels, picture.width, picture.height})));
+  package_.add_xml(
+      fmt::format("ppt/slides/_rels/slide{}.xml.rels", count_),
+      relations({{"slideLayout", "../slideLayouts/slideLayout1.xml"}, {"image", "../" + image}}));
   return {};
 }
 

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "foundation/hash.h"
 #include "pdf_engine/export/office_package.h"
 #include "pdf_engine/export/page_content.h"
 #include "pdf_engine/fonts/font_names.h"
@@ -30,7 +31,8 @@ class SlideWriter {
   const OfficeFont& office_font(const PageContent& page, const Letter& letter);
 
   DrawText text_;
-  std::map<std::string, OfficeFont> fonts_;  ///< by their names in the document
+  std::map<std::string, OfficeFont> fonts_;     ///< by their names in the document
+  std::map<foundation::Sha256, int> pictures_;  ///< with the number of their file
   OfficePackage package_;
   double width_ = 0, height_ = 0;  ///< of all slides, in points
   int count_ = 0;

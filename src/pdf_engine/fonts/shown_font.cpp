@@ -1,5 +1,7 @@
 #include "pdf_engine/fonts/shown_font.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 #include "foundation/read_number.h"
@@ -252,6 +254,7 @@ void ShownFont::read_simple(const Reader& reader) {
           repeats_code(name->second, name->first))
         texts_[name->first] = ligatures_of_tex[i];
 
+  read_line_ends();
   if (kind_ == Kind::Type3)
     if (auto matrix = read_numbers(reader, reader.resolve(dictionary_, "FontMatrix"));
         matrix && matrix->size() >= 6)
@@ -280,6 +283,24 @@ void ShownFont::read_simple(const Reader& reader) {
     else
       widths_[code] = measures ? double{measures->advance(measures->glyph(letter))} * unit : 0.5;
   }
+}
+
+/// Some programs end each line with a letter that is nothing but a line feed. In other fonts, all
+/// texts are numbers.
+void ShownFont::read_line_ends() {
+  if (!to_unicode_) return;
+  std::vector<uint32_t> ends;
+  for (uint32_t code = 0; code < 256; ++code) {
+    const std::u32string text = to_unicode_->text(code);
+    if (text.size() != 1 || text[0] >= ' ') continue;
+    if (text[0] != '\n' && text[0] != '\r' && text[0] != '\t') return;
+    // The letter that fonts of TeX call "CR" is none.
+    const std::u32string& encoded = texts_[code];
+    if (text[0] == '\r' && !encoded.empty() && u_isalpha(static_cast<UChar32>(encoded[0])))
+      continue;
+    ends.push_back(code);
+  }
+  for (const uint32_t code : ends) texts_[code] = U" ";
 }
 
 void ShownFont::read_composite(const Reader& reader) {

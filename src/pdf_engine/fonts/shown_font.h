@@ -91,6 +91,7 @@ class ShownFont {
   std::u32string stored_text(uint32_t code) const;
   [[nodiscard]] bool knows_texts(const Reader& reader) const;
   void read_simple(const Reader& reader);
+  void read_line_ends();
   void read_composite(const Reader& reader);
   void read_composite_widths(const Reader& reader, const Dictionary& descendant);
   void read_embedded();

@@ -183,7 +183,9 @@ std::optional<std::string> PictureCutter::cut_inline(std::string_view text,
                                                      const content::Matrix& placed,
                                                      const Areas& areas) const {
   auto picture = content::walk::read_inline(objects_.reader(), text);
-  if (!picture || !clear(picture->data, picture->dictionary, placed, areas)) return std::nullopt;
+  if (!picture || !picture->packing.empty() ||
+      !clear(picture->data, picture->dictionary, placed, areas))
+    return std::nullopt;
   // As digits, among which nobody finds an early "EI".
   std::string result = " BI " + picture->kept + "/F [/AHx /Fl] ID ";
   for (char byte : pdf::deflate(picture->data))

@@ -115,6 +115,18 @@ bool is_dash(const pdf::Rect& box, const PageText& page, const Line& line) {
          }) >= fewest;
 }
 
+/// One of the small boxes that make a picture: the next one touches it above or below.
+bool is_tile(const pdf::Rect& box, const PageText& page, const Line& line) {
+  constexpr double exact = 0.05;
+  if (box.width() > 2 * box.height()) return false;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::any_of(page.rules, [&](const ShownRule& rule) {
+    const pdf::Rect other = content::bounds(turn, rule.box);
+    return std::abs(other.left - box.left) + std::abs(other.right - box.right) < exact &&
+           (std::abs(other.bottom - box.top) < exact || std::abs(other.top - box.bottom) < exact);
+  });
+}
+
 /// The part of a line that a box lies on, if it lies on this line and no other.
 std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
                                 bool is_link) {
@@ -123,6 +135,7 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
                    box.right > line.right + 0.4 * size ||
                    (middle < -0.4 * size && !is_as_wide(box, page, line))))
     return std::nullopt;
+  if (!is_link && is_tile(box, page, line)) return std::nullopt;
   if (middle > (is_link ? 0.75 : 0.95) * size) return std::nullopt;
   if (is_link && (middle < -0.3 * size || box.height() > 1.9 * size)) return std::nullopt;
   Attached found{is_link      ? Attached::Kind::Link

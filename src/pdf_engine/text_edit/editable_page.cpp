@@ -12,8 +12,8 @@
 #include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/text_edit/added_text.h"
 #include "pdf_engine/text_edit/edits.h"
+#include "pdf_engine/text_edit/letter_program.h"
 #include "pdf_engine/text_edit/page_work.h"
-#include "pdf_engine/walk/letter_program.h"
 
 namespace pdf_editor::text_edit {
 
@@ -144,6 +144,15 @@ std::vector<Rect> EditablePage::others_drawn_with(size_t text) const {
   return boxes;
 }
 
+std::vector<Point> EditablePage::beginnings(size_t text) const {
+  std::vector<Point> beginnings;
+  for (const size_t shown : drawn_with(text)) {
+    const Place at = model_.page.glyphs[model_.page.shown[shown].first].origin;
+    beginnings.push_back(shown_.to_shown(at.x, at.y));
+  }
+  return beginnings;
+}
+
 std::vector<Point> EditablePage::beginnings_of_others(size_t text) const {
   const auto& glyphs = model_.page.glyphs;
   const std::set<size_t> own = drawn_with(text);
@@ -230,8 +239,7 @@ std::shared_ptr<const LetterShape> EditablePage::shape_of(const ShownFont& font,
   for (const auto& [other, shape] : shapes) {
     if (shape || (!is_new && other != code)) continue;
     if (font.kind() == ShownFont::Kind::Type3) {
-      shapes[other] =
-          std::make_shared<LetterShape>(content::walk::program_shape(file_->reader(), font, other));
+      shapes[other] = std::make_shared<LetterShape>(program_shape(file_->reader(), font, other));
       continue;
     }
     const std::u32string text = font.text(other);
@@ -320,6 +328,8 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin, size
   const Point across = side(size * scale, 0), up = side(0, size);
   drawn.matrix = {across.x, across.y, up.x, up.y, at.x, at.y};
   drawn.size = std::hypot(up.x, up.y);
+  if (drawn.font && drawn.font->kind() == ShownFont::Kind::Type3 && !drawn.shape)
+    drawn.size = static_cast<float>(shown.size);  // its own says nothing
   drawn.outline = static_cast<float>(shown.line_width);
   return drawn;
 }

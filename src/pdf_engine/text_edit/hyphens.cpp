@@ -88,8 +88,10 @@ void add_words(const std::vector<Line>& lines, Words& words) {
       const std::u32string_view word = first_word(text);
       words.insert(plain(word));
       // "photon-like" has two more.
-      if (const size_t hyphen = word.find(U'-'); hyphen != word.npos)
-        words.insert({plain(word.substr(0, hyphen)), plain(word.substr(hyphen))});
+      if (const size_t hyphen = word.find(U'-'); hyphen != word.npos) {
+        const std::u32string first = plain(word.substr(0, hyphen));
+        words.insert({first, first + U'-', plain(word.substr(hyphen))});
+      }
       text.remove_prefix(std::min(text.size(), word.size() + 1));
     }
   }
@@ -135,6 +137,8 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     if (ends_in_capital || first.find(U'-') != first.npos || begins_compound) return true;
     if (first.size() >= shortest && second.size() >= shortest && is_compound(first, second, *known))
       return true;
+    // "excitation-" and "contraction", where "excitation-transcription" stands as well.
+    if (first.size() > shortest && known->contains(first + U'-')) return true;
     // Programs that leave the ends of lines ragged seldom divide words.
     if (first.size() < shortest || second.size() < shortest || is_one_word(first, second) ||
         (!is_ragged && (!known->contains(first) || !known->contains(second))))

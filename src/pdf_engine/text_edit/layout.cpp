@@ -216,6 +216,16 @@ class Flow {
           row.base < old_bases_[row.index] - slack * setting_.size &&
           room_.is_preceded(old_bases_[row.index], row.words.front().left))
         return true;
+      if (row.changed && row.index != nothing) {
+        double left = INFINITY, right = -INFINITY;  // of what has moved, where it was
+        for (const Word& word : row.words)
+          for (const Letter& letter : word.letters)
+            if (letter.glyph != nothing)
+              if (const double was = room_.left_of(letter.glyph);
+                  std::abs(word.left + letter.x - was) > slack * setting_.size)
+                left = std::min(left, was), right = std::max(right, was + letter.width);
+        if (room_.parts_formula(left, right, old_bases_[row.index])) return true;
+      }
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const auto letter = std::ranges::find_if(
                    word.letters, [](const Letter& it) { return it.glyph != nothing; });
@@ -341,8 +351,9 @@ class Flow {
                                                        : first > 0   ? like.words[first].left
                                                                      : like.left);
     // It has the same room on both sides.
-    if ((setting_.alignment == Alignment::Center || setting_.alignment == Alignment::Right) &&
-        !setting_.wraps && !setting_.anew)
+    if (((setting_.alignment == Alignment::Center && !setting_.wraps) ||
+         setting_.alignment == Alignment::Right) &&
+        !setting_.anew)
       row.left = rows_[above].left, row.right = rows_[above].right;
     rows_.insert(rows_.begin() + static_cast<long>(above) + 1, std::move(row));
   }
@@ -441,6 +452,14 @@ class Flow {
       first.width -= first.letters.back().width;
       first.letters.pop_back();
       first.text.pop_back();
+      // An arrow has two halves.
+      if (const Letter& other = first.letters.back();
+          first.letters.size() > 1 && other.character == nothing && other.glyph != nothing) {
+        dropped.push_back(other.glyph);
+        first.letters.pop_back();
+        first.text.pop_back();
+        first.width = first.letters.back().x + first.letters.back().width;
+      }
     }
     has_doubt_ |= first.goes_on && has_doubtful_hyphen(first.text, second.text);
     first.goes_on = second.goes_on;
@@ -691,7 +710,8 @@ class Flow {
 
   void set_words(Row& row, const Part& part, double left, double end) const {
     bool is_last = part.end == row.words.size();
-    bool fills = setting_.alignment == Alignment::Justify && is_last && !row.ends_early;
+    bool fills = setting_.alignment == Alignment::Justify && is_last &&
+                 (!row.ends_early || was_full_at_end(row));
     const bool keeps_words = !setting_.anew && !edge_of(row, part);
     if (keeps_words && keeps_rest(row, part, end)) return;
 
@@ -777,6 +797,18 @@ class Flow {
       x += word.width;
     }
     if (part.first == 0 && is_last) align(row, x);
+  }
+
+  /// The last line of a text that goes on elsewhere fills its column, as long as little is missing.
+  bool was_full_at_end(const Row& row) const {
+    constexpr double exact = 0.03, most = 0.12;
+    if (setting_.anew || row.index == nothing || row.index + 1 != setting_.lines ||
+        setting_.lines < 2 || std::abs(row.right - setting_.right) > exact * setting_.size)
+      return false;
+    double width = 0;
+    for (size_t i = 0; i < row.words.size(); ++i)
+      width += row.words[i].width + (i > 0 ? row.words[i].gap : 0);
+    return width > (1 - most) * (setting_.right - row.left);
   }
 
   /// On the page, before the change.
@@ -1010,6 +1042,18 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       !setting.may_overlap && setting.lines == 2 &&
       grow_label(rows, dropped, setting, stay_in_margin))
     return {};
+  // One by itself grows to the right rather than that its words come too close.
+  if (setting.alignment == Alignment::Right && setting.lines == 1 && rows.size() == 1 &&
+      !setting.anew && !setting.may_overlap &&
+      !room.ends_column(rows.front().base, rows.front().right) &&
+      !std::ranges::all_of(rows.front().words, is_amount)) {
+    const std::vector<Flow::Way> loose{{1, margin}, {1, INFINITY}};
+    Setting growing = setting;
+    growing.wraps = false;
+    if (try_each(loose, growing)) return {};
+    growing.alignment = Alignment::Left;
+    if (try_each(loose, growing)) return {};
+  }
   auto result = try_all(setting);
   if (result || setting.anew) return result;
   if (setting.wraps && join_marker(rows.front()) && try_all(setting)) return {};

@@ -224,7 +224,7 @@ class Finder {
   }
   /// Side by side. Each begins a little behind its edge, or the first is cut off.
   bool have_own_frames(size_t last, size_t next) const {
-    constexpr double slack = 0.5, narrowest = 0.5, high = 1.5;
+    constexpr double slack = 0.5, narrowest = 0.5, high = 1.2;
     const Glyph &before = page_.glyphs[last], &after = page_.glyphs[next];
     const ShownText &one = page_.shown[before.shown], &other = page_.shown[after.shown];
     if (one.clip == other.clip || one.clip == SIZE_MAX || other.clip == SIZE_MAX ||
@@ -350,8 +350,18 @@ class Finder {
     for (size_t i = start; i < result_.lines.size(); ++i) measure(result_.lines[i]);
   }
 
-  /// What stands raised or lowered behind a word fills the gap to the next one.
+  /// What stands raised or lowered behind a word fills the gap to the next one. It may have several
+  /// pieces, as "t − 1" does.
   void include_figures(const Direction& direction, Piece& piece) const {
+    constexpr int most = 4;
+    const double letters = piece.right;
+    for (int i = 0; i < most; ++i) {
+      const double end = end_of_figures(direction, piece, letters);
+      if (end <= piece.right) break;
+      piece.right = end;
+    }
+  }
+  double end_of_figures(const Direction& direction, const Piece& piece, double letters) const {
     constexpr double small = 0.85, highest = 0.8, least = 0.15, close = 0.2;
     double end = piece.right;
     const auto left_of = [&](size_t i) { return direction.pieces[i].left; };
@@ -366,10 +376,10 @@ class Finder {
       const double raised = std::abs(figure.base - piece.base);
       if (figure.size < small * piece.size && figure.hidden == piece.hidden &&
           raised > least * piece.size && raised <= highest * piece.size &&
-          std::abs(figure.left - piece.right) < reach)
+          std::abs(figure.left - piece.right) < reach && figure.left > letters - reach)
         end = std::max(end, figure.right);
     }
-    piece.right = end;
+    return end;
   }
 
   static constexpr double widest_gap = 4;  // in a line, of the size
@@ -393,7 +403,9 @@ class Finder {
             begins_next_cell(direction, last, piece))
           continue;
         if (i == row.back() && is_page_number(direction, line, piece)) continue;
-        if (!is_stretched(direction, row, last, piece)) {
+        if (stand_in_two_columns(direction, pieces[line.front()].left, last, piece)) continue;
+        if (!is_stretched(direction, row, last, piece) &&
+            !is_underlined(direction, pieces[line.front()], last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
           if (is_behind_number
                   ? is_next_number(last, piece)
@@ -462,6 +474,17 @@ class Finder {
     }
     return same >= several && same > 2 * others &&
            !has_rule_between(direction, last, piece, piece.size);
+  }
+
+  /// One line under both, no longer than they are: a title with a tab in it.
+  static bool is_underlined(const Direction& direction, const Piece& first, const Piece& last,
+                            const Piece& piece) {
+    constexpr double lowest = 0.25, exact = 0.2;
+    return std::ranges::any_of(direction.rules, [&](const pdf::Rect& rule) {
+      return rule.top < last.base && rule.top > last.base - lowest * last.size &&
+             std::abs(rule.left - first.left) < exact * last.size &&
+             std::abs(rule.right - piece.right) < exact * last.size;
+    });
   }
 
   /// Behind a sentence there may be two.
@@ -605,6 +628,17 @@ class Finder {
            piece.left - last.right > clearly * piece.size;
   }
 
+  /// Their lines are stretched, so that the strip between them is no wider than the gaps in these.
+  /// `start`: where the line begins that `last` ends.
+  bool stand_in_two_columns(const Direction& direction, double start, const Piece& last,
+                            const Piece& piece) const {
+    constexpr double narrowest = 0.45, shortest = 10;
+    constexpr int many = 4;
+    return last.right - start > shortest * last.size && !is_dot(last) && !is_number(piece) &&
+           piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
+           !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
+  }
+
   /// `start`: where the line begins that `last` ends.
   bool begins_cell(const Direction& direction, double start, const Piece& last, const Piece& piece,
                    double body) const {
@@ -621,8 +655,8 @@ class Finder {
     // short belongs to the text behind it, as "[12]" does.
     constexpr int many = 4;
     constexpr double shortest = 10;
-    return last.right - start > shortest * last.size && !is_crossed(direction, last, piece) &&
-           begins_column(direction, piece, many);
+    return last.right - start > shortest * last.size && !is_typewriter_blank(last, piece) &&
+           !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
   }
 
   /// "Total:  120.00", where other amounts end at the same place and other labels begin or end
@@ -871,28 +905,36 @@ class Finder {
   void attach_small_lines(const Direction& direction, size_t start) {
     auto& lines = result_.lines;
     constexpr size_t most_figures = 24;
-    for (size_t i = start; i < lines.size(); ++i) {
-      if (lines[i].glyphs.size() > most_figures) continue;
-      const std::vector<size_t> all = std::exchange(lines[i].glyphs, {});
-      std::vector<size_t> rest;
-      for (size_t from = 0, at = 1; at <= all.size(); ++at) {
-        if (at < all.size()) {
-          const Glyph &before = page_.glyphs[all[at - 1]], &next = page_.glyphs[all[at]];
-          const double gap = direction.x(next.origin) - direction.x(before.origin) - before.width;
-          const bool are_signs = is_sign({all[at - 1]}) && is_sign({all[at]});
-          if (gap < (are_signs ? 0.2 : 0.6) * page_.shown[next.shown].size ||
-              is_typewriter_blank(before, next, gap))
-            continue;
-        }
-        std::vector<size_t> figure(all.begin() + static_cast<long>(from),
-                                   all.begin() + static_cast<long>(at));
-        if (!attach(direction, start, i, figure, stands_in_text(all, figure)))
-          rest.insert(rest.end(), figure.begin(), figure.end());
-        from = at;
+    std::vector<size_t> parted;
+    for (size_t i = start; i < lines.size(); ++i)
+      if (const size_t all = lines[i].glyphs.size(); all <= most_figures) {
+        attach_figures(direction, start, i);
+        if (const size_t rest = lines[i].glyphs.size(); rest > 0 && rest < all) parted.push_back(i);
       }
-      lines[i].glyphs = std::move(rest);
-    }
+    // By now there may be an index between a letter and the bracket behind it.
+    for (const size_t i : parted) attach_figures(direction, start, i);
     std::erase_if(lines, [](const Line& line) { return line.glyphs.empty(); });
+  }
+  void attach_figures(const Direction& direction, size_t start, size_t i) {
+    auto& lines = result_.lines;
+    const std::vector<size_t> all = std::exchange(lines[i].glyphs, {});
+    std::vector<size_t> rest;
+    for (size_t from = 0, at = 1; at <= all.size(); ++at) {
+      if (at < all.size()) {
+        const Glyph &before = page_.glyphs[all[at - 1]], &next = page_.glyphs[all[at]];
+        const double gap = direction.x(next.origin) - direction.x(before.origin) - before.width;
+        const bool are_signs = is_sign({all[at - 1]}) && is_sign({all[at]});
+        if (gap < (are_signs ? 0.2 : 0.6) * page_.shown[next.shown].size ||
+            is_typewriter_blank(before, next, gap))
+          continue;
+      }
+      std::vector<size_t> figure(all.begin() + static_cast<long>(from),
+                                 all.begin() + static_cast<long>(at));
+      if (!attach(direction, start, i, figure, stands_in_text(all, figure)))
+        rest.insert(rest.end(), figure.begin(), figure.end());
+      from = at;
+    }
+    lines[i].glyphs = std::move(rest);
   }
 
   static bool is_below_rule(const Direction& direction, double left, double right, double base,
@@ -1202,7 +1244,7 @@ bool hangs_down(const PageText& page, size_t glyph) {
   if (font.descent() < deepest_letter) return true;
   const std::u32string& text = page.glyphs[glyph].text;
   if (!text.empty() && u_isUAlphabetic(static_cast<UChar32>(text.front()))) return false;
-  for (const std::string_view brackets : {"CMEX", "MT_EX", "MTEX"})
+  for (const std::string_view brackets : {"CMEX", "MT_EX", "MTEX", "MathExtension", "txex", "pxex"})
     if (font.name().find(brackets) != std::string_view::npos) return true;
   constexpr std::u32string_view large =
       U"\u220f\u2210\u2211\u221a\u221b\u221c\u222b\u222c\u222d\u222e";

@@ -147,7 +147,45 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   return look;
 }
 
-std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& shown_codes) {
+namespace {
+
+/// The letters of titles have the proportions of others, but are higher. Nothing if too few of them
+/// are known.
+bool are_of_title(const pdf::Reader& reader, const ShownFont& font,
+                  const std::set<uint32_t>& shown_codes, const std::string& usual,
+                  const FontLook& look) {
+  constexpr size_t fewest = 3;
+  // Pictures of letters are a little higher than their outlines.
+  constexpr double clearly = 1.135;
+  const auto plain = SystemFont::named(usual, look);
+  if (!plain) return false;
+  const auto slimness = [](const LetterShape& shape) {
+    pdf::Rect box{INFINITY, INFINITY, -INFINITY, -INFINITY};
+    for (const LetterShape::Step& step : shape.steps)
+      for (const LetterShape::Point& point : step.points)
+        if (step.kind != LetterShape::Step::Kind::Close)
+          box = {std::min<double>(box.left, point.x), std::min<double>(box.bottom, point.y),
+                 std::max<double>(box.right, point.x), std::max<double>(box.top, point.y)};
+    return box.height() / box.width();
+  };
+  size_t known = 0;
+  double higher = 0;
+  for (const uint32_t code : shown_codes) {
+    const auto text = font.text(code);
+    if (text.size() != 1 || text[0] < U'a' || text[0] > U'z') continue;
+    const auto box = font.drawn_box(reader, code);
+    if (!box || (*box)[2] <= (*box)[0]) continue;
+    higher +=
+        ((*box)[3] - (*box)[1]) / ((*box)[2] - (*box)[0]) / slimness(plain->letter_shape(text[0]));
+    ++known;
+  }
+  return known >= fewest && higher > clearly * static_cast<double>(known);
+}
+
+}  // namespace
+
+std::string tex_name_by_widths(const pdf::Reader& reader, const ShownFont& font,
+                               const std::set<uint32_t>& shown_codes) {
   std::map<char32_t, double> widths;
   double sum = 0;
   size_t digits = 0;
@@ -197,6 +235,11 @@ std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& 
       if (const double error = error_of(name, {.generic = generic}); error < least)
         least = error, best = name;
   }
+  for (const auto& [usual, title, generic] :
+       {std::tuple("LMRoman10-Regular", "LMRoman17-Regular", GenericClass::Serif),
+        std::tuple("LMSans10-Regular", "LMSans17-Regular", GenericClass::Sans)})
+    if (best == usual && are_of_title(reader, font, shown_codes, usual, {.generic = generic}))
+      return title;
   return best;
 }
 

@@ -18,7 +18,8 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
 
 /// TeX used to draw its letters as pictures, in fonts without a name: that of an installed font
 /// with exactly these widths. Empty when there is none.
-std::string tex_name_by_widths(const ShownFont& font, const std::set<uint32_t>& shown_codes);
+std::string tex_name_by_widths(const pdf::Reader& reader, const ShownFont& font,
+                               const std::set<uint32_t>& shown_codes);
 
 /// Of the operators that chose it, as far as they say it themselves.
 content::marks::Colour seen_colour(const std::string& fill);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "pdf_engine/text_edit/layout.h"
 
 namespace pdf_editor::text_edit {
@@ -12,8 +14,9 @@ struct ParagraphText {
     size_t glyph = nothing;  ///< none for blanks
     size_t line = 0;         ///< which of the paragraph's lines
   };
-  std::vector<Source> sources;  ///< of each character
-  std::vector<size_t> hyphens;  ///< for each line: the glyph that only divides a word, if any
+  std::vector<Source> sources;     ///< of each character
+  std::vector<size_t> hyphens;     ///< for each line: the glyph that only divides a word, if any
+  std::map<size_t, size_t> hooks;  ///< of arrows that do so: their other half
 
   static ParagraphText read(const std::vector<Line>& lines, const Paragraph& paragraph);
 };
@@ -24,6 +27,7 @@ struct Change {
   std::u32string text;
   size_t like = nothing;  ///< a letter of the old text that the new ones look like; none: the first
   bool keeps_font = false;  ///< whatever font is wanted for the others: it lacks these
+  bool is_whole = false;    ///< see Style
 };
 
 /// What leads from one text to the other, word by word, so that everything else keeps its letters.
@@ -65,6 +69,7 @@ class RowBuilder {
   void keep_other_looks(Change& change) const;
   size_t behind_kerning(size_t character, size_t end) const;
   bool has_letters(const ShownText& shown) const;
+  bool stands_for_itself(size_t sign) const;
   size_t body_letter(size_t character) const;
   size_t letter_before_formula(size_t character) const;
   size_t letter_before(size_t character) const;
@@ -79,7 +84,7 @@ class RowBuilder {
   bool is_link(size_t character) const;
   std::optional<size_t> word_before(const Change& change) const;
   void take_place(const Change& change);
-  static void part_from_leaders(Row& row);
+  void part_from_leaders(Row& row) const;
   bool replaces_first_word(const Change& change) const;
   void begin_row(const Change& change, size_t start);
   void add_row();
@@ -97,6 +102,7 @@ class RowBuilder {
   double overlap_of(char32_t letter, char32_t sign) const;
   void add_old(size_t character);
   void follow_divided_word(const Change& change);
+  void drop_hyphen(size_t line);
   void add_hyphen();
   void add_new_blank(bool breaks);
   bool add_text(const std::u32string& text, const Anchor& anchor, const Style& style,

@@ -138,8 +138,12 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     });
     // The text may take half of a blank behind it.
     const double taken = is_own ? 0.5 * box.width() : 0;
+    // Large pictures have white around them.
+    constexpr double large = 4;
+    const bool is_large = is_area && std::min(box.width(), box.height()) > large * size_;
     if (!under_text)
-      boxes_.push_back({{box.left + taken, box.bottom, box.right, box.top}, 0.15 * size_});
+      boxes_.push_back(
+          {{box.left + taken, box.bottom, box.right, box.top}, (is_large ? 0.5 : 0.15) * size_});
     if (!is_area && (is_own || is_underscore(box))) return;
     drawn_.push_back({box, is_area});
     if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);
@@ -285,6 +289,11 @@ void Room::find_column(double left) {
             ends, [&](double other) { return std::abs(other - end) < exact * size_; });
         same > most)
       most = same, column_right_ = end;
+  // A title that runs across it does not stand in it.
+  if (column_right_ && std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+        return lines_[i].right > *column_right_ + size_;
+      }))
+    column_right_.reset();
 }
 
 /// Letters of other scripts may be much larger than those beside them, with signs above and below.
@@ -575,16 +584,22 @@ void Room::find_fraction(const pdf::Rect& own) {
     return left > bar.left - exact * size_ && right < bar.right + exact * size_ &&
            std::abs(left + right - bar.left - bar.right) < 2 * exact * size_;
   };
+  // Or behind a root or a bracket.
+  constexpr double high = 2.4;
+  const auto ends_there = [&](const pdf::Rect& bar) {
+    return paragraph_.is_formula && own.left > bar.left - exact * size_ &&
+           std::abs(own.right - bar.right) < exact * size_;
+  };
   for (const Obstacle& obstacle : page_.obstacles) {
     const pdf::Rect bar = content::bounds(turn_, obstacle.box);
     if (obstacle.kind != Obstacle::Kind::Rule || bar.height() > thick * size_ ||
-        !is_in_middle(bar, own.left, own.right))
+        !(is_in_middle(bar, own.left, own.right) || ends_there(bar)))
       continue;
     const auto is_other_half = [&](const Line& line) {
       const bool is_below = line.base < bar.bottom;
       return dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
              is_below != (own.bottom < bar.bottom) &&
-             std::abs(line.base - own.bottom) < close * size_ &&
+             std::abs(line.base - own.bottom) < (ends_there(bar) ? high : close) * size_ &&
              is_in_middle(bar, line.left, line.right);
     };
     // One of them is as wide as the line.
@@ -873,19 +888,49 @@ bool Room::is_traced(size_t glyph) const {
 bool Room::is_piece_of_bracket(size_t glyph) const {
   constexpr double exact = 0.05, highest = 3;
   if (!is_large_sign(glyph)) return false;
+  const double size = page_.shown[page_.glyphs[glyph].shown].size;
   const double left = left_of(glyph), base = base_of(glyph);
   for (size_t other = 0; other < page_.glyphs.size(); ++other)
     if (const double distance = std::abs(base_of(other) - base);
-        distance > exact * size_ && distance < highest * size_ &&
-        std::abs(left_of(other) - left) < exact * size_ && is_large_sign(other))
+        distance > exact * size && distance < highest * size &&
+        std::abs(left_of(other) - left) < exact * size && is_large_sign(other))
       return true;
   return false;
+}
+
+/// Small figures in the middle above or below a sum, which hangs down from its own place.
+bool Room::has_limits(size_t glyph) const {
+  constexpr double small = 0.85, reach = 0.6, above = 0.9, below = 2.8;
+  if (!is_large_sign(glyph)) return false;
+  const double size = page_.shown[page_.glyphs[glyph].shown].size;
+  const double middle = left_of(glyph) + page_.glyphs[glyph].width / 2, base = base_of(glyph);
+  return std::ranges::any_of(lines_, [&](const Line& line) {
+    const pdf::Rect box = content::bounds(turn_, line.box());
+    const double lift = dot({turn_.b, turn_.d}, page_.glyphs[line.glyphs[0]].origin) - base;
+    return !line.hidden && line.size < small * size && lift < above * size &&
+           lift > -below * size && std::abs(lift) > 0.1 * size &&
+           std::abs((box.left + box.right) / 2 - middle) < reach * size &&
+           std::ranges::find(line.glyphs, glyph) == line.glyphs.end();
+  });
+}
+
+/// A bracket that was read as a text of its own stands among these letters.
+bool Room::parts_formula(double left, double right, double base) const {
+  constexpr double above = 2.8;
+  return std::ranges::any_of(lines_, [&](const Line& line) {
+    if (line.hidden || line.glyphs.size() != 1 || !is_large_sign(line.glyphs[0]) ||
+        &line == &lines_[paragraph_.lines[0]])
+      return false;
+    const double from = left_of(line.glyphs[0]), to = from + page_.glyphs[line.glyphs[0]].width;
+    const double lift = base_of(line.glyphs[0]) - base;
+    return from > left && to < right && lift > -0.5 * size_ && lift < above * size_;
+  });
 }
 
 bool Room::holds(size_t glyph) const {
   const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
   const double base = base_of(glyph);
-  if (is_piece_of_bracket(glyph)) return true;
+  if (is_piece_of_bracket(glyph) || has_limits(glyph)) return true;
   const double middle = (left + right) / 2;
   if (std::ranges::any_of(frames_, [&](const pdf::Rect& frame) {
         return frame.left < middle && frame.right > middle &&
@@ -919,8 +964,8 @@ bool Room::holds(size_t glyph) const {
 
 bool Room::is_followed(double base, double right) const {
   // Typewriters make wider ones, and two of them behind a number.
-  constexpr double word_gap = 0.8, two_blanks = 1.3;
-  const double gap = is_typewritten(page_, lines_[paragraph_.lines[0]]) ? two_blanks : word_gap;
+  constexpr double word_gap = 0.8, next_cell = 12;
+  const double gap = is_typewritten(page_, lines_[paragraph_.lines[0]]) ? next_cell : word_gap;
   const auto is_text_behind = [&](double end) {
     return std::ranges::any_of(boxes_, [&](const Box& box) {
       return box.base && std::abs(*box.base - base) < 0.5 * size_ &&

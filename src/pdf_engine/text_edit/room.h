@@ -48,6 +48,8 @@ class Room {
   /// Whether something stands by a letter of the old text, such as the limits of a sum or the root
   /// over a number, that would not go with it.
   bool holds(size_t glyph) const;
+  /// Whether another text stands among the letters of a row, as a bracket between two of them.
+  bool parts_formula(double left, double right, double base) const;
   double left_of(size_t glyph) const;
   double base_of(size_t glyph) const;
   /// A root, a sum or a piece of a large bracket hangs from its place: no letters could stand
@@ -77,6 +79,7 @@ class Room {
     bool reads_alone = false;         // words of their own
   };
   bool is_piece_of_bracket(size_t glyph) const;
+  bool has_limits(size_t glyph) const;
   bool lies_across(const Box& box, double base, double at) const;
   bool reaches_in(double start, double end, double from) const;
   template <class Use>

@@ -107,8 +107,12 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
       count > 1 ? (first.base - last.base) / static_cast<double>(count - 1) : 1.2 * size;
   if (count > 1) paragraph.alignment = alignment_of(paragraph, size);
   constexpr size_t longest_name = 4;
+  constexpr double widest_name = 20;
   if (count > 1 && count <= longest_name && paragraph.alignment == Alignment::Left &&
-      std::ranges::all_of(paragraph.lines, [&](size_t i) { return is_middle_of_shape(lines_[i]); }))
+      std::ranges::all_of(paragraph.lines, [&](size_t i) {
+        return lines_[i].right - lines_[i].left < widest_name * size &&
+               is_middle_of_shape(lines_[i]);
+      }))
     paragraph.alignment = Alignment::Center;
 
   // Its column is as wide as the lines around it that begin at the same edge.
@@ -139,9 +143,8 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
       (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5)) ||
       (own_same + 1 == count && is_stretched(paragraph) &&
        (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) > 0 ||
-        is_stretched(paragraph, has_exact_gaps(paragraph)               ? 0.012
-                                : has_usual_gap(paragraph.lines.back()) ? 0.04
-                                                                        : 0.08))) ||
+        is_stretched(paragraph, has_usual_gap(paragraph.lines.back()) ? 0.04 : 0.08))) ||
+      (count == 2 && has_exact_gaps(paragraph) && is_stretched(paragraph, 0.004)) ||
       ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) ||
       (count == 2 && others_end_at(own_edge, paragraph, 0.004) > 1);
   const bool is_sure = is_shared && !runs_over(paragraph, own_edge);
@@ -547,10 +550,12 @@ bool ParagraphFinder::others_are_ragged(const Paragraph& pair,
   size_t ragged = 0;
   for (const Paragraph& other : all) {
     const bool is_pair = other.lines.size() == pair.lines.size() && &other != &pair &&
-                         !other.ends_early[0] && other.alignment == Alignment::Left;
+                         !other.ends_early[0] &&
+                         (other.alignment == Alignment::Left ||
+                          (other.alignment == Alignment::Justify && is_ragged_pair(other)));
     if (other.lines.size() <= pair.lines.size() && !is_pair) continue;
-    if (other.alignment == Alignment::Justify) return false;
-    ragged += other.alignment == Alignment::Left &&
+    if (other.alignment == Alignment::Justify && !is_pair) return false;
+    ragged += (other.alignment == Alignment::Left || is_pair) &&
               entries_[other.lines[0]].font == entries_[pair.lines[0]].font;
   }
   return ragged > 0;

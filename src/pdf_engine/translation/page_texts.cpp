@@ -55,20 +55,35 @@ std::pair<size_t, size_t> words_of(std::u32string_view text, size_t start, size_
   return {start, end};
 }
 
+bool has_long_word(std::string_view text) {
+  constexpr size_t shortest = 4;
+  size_t letters = 0;
+  while (!text.empty() && letters < shortest)
+    letters = u_isalpha(static_cast<UChar32>(take_character(text))) ? letters + 1 : 0;
+  return letters == shortest;
+}
+
+/// "iv", of a page
+bool is_roman_number(std::string_view text) {
+  return text.find_first_not_of("ivxl") == text.npos || text.find_first_not_of("IVXL") == text.npos;
+}
+
 /// Of a web page or a mailbox: the same in all languages.
 bool is_address(std::string_view text) {
   return text.find(' ') == text.npos && text.find_first_of("@/") != text.npos;
 }
 
-/// Pictures that are letters of a font may have names: "envelope-open".
-std::vector<std::pair<size_t, size_t>> without_icons(const ParagraphText& text, size_t start,
-                                                     size_t end) {
+/// Pictures that are letters of a font may have names: "envelope-open". And lines that were ended
+/// by hand stay where they begin.
+std::vector<std::pair<size_t, size_t>> lines_without_icons(const ParagraphText& text, size_t start,
+                                                           size_t end) {
   constexpr size_t longest_ligature = 4;
   std::vector<std::pair<size_t, size_t>> parts;
   for (size_t i = start, next; i < end; i = next) {
     const size_t glyph = text.sources[i].glyph;
     for (next = i + 1; next < end && text.sources[next].glyph == glyph;) ++next;
-    if (glyph == nothing || next - i <= longest_ligature) continue;
+    const bool is_icon = glyph != nothing && next - i > longest_ligature;
+    if (!is_icon && text.text[i] != U'\n') continue;
     parts.emplace_back(start, i);
     start = next;
   }
@@ -89,14 +104,38 @@ const Line& PageTexts::line(size_t text, size_t index) const {
 
 void PageTexts::add_text(size_t number) {
   const EditablePage::Text& known = page_->texts()[number];
-  if (known.lock != EditablePage::Text::Lock::None || known.size <= 0) return;
+  if (known.lock != EditablePage::Text::Lock::None || known.size <= 0 ||
+      is_roman_number(known.text) || is_torn(number) ||
+      (model().paragraphs[number].is_formula && !has_long_word(known.text) &&
+       std::ranges::any_of(known.text, [](char c) { return !std::isalpha(c) && c != ' '; })))
+    return;
   Text text{.number = number, .content = known.text, .box = known.box};
   add_pieces(text);
   if (!text.pieces.empty()) texts_.push_back(std::move(text));
 }
 
+/// Formulas have parts that are texts of their own, right beside the others. Nobody can tell what
+/// such a line says.
+bool PageTexts::is_torn(size_t number) const {
+  constexpr double same = 0.3, near = 0.3;
+  const std::vector<size_t>& own = model().paragraphs[number].lines;
+  return std::ranges::any_of(own, [&](size_t index) {
+    const Line& line = model().lines()[index];
+    return std::ranges::any_of(model().lines(), [&](const Line& other) {
+      return !other.hidden && std::abs(other.base - line.base) < same * line.size &&
+             (other.along - line.along).length() < 0.01 &&
+             std::max(other.left - line.right, line.left - other.right) < near * line.size &&
+             std::ranges::any_of(other.text, is_letter) &&
+             std::ranges::find(own, static_cast<size_t>(&other - model().lines().data())) ==
+                 own.end();
+    });
+  });
+}
+
 void PageTexts::add_pieces(Text& text) {
-  const std::u32string characters = characters_of(text.content);
+  // Some lines between two words are drawn.
+  std::u32string characters = characters_of(text.content);
+  std::set<size_t> underscores;
   const auto rows = set_text(model(), page_->letters(), {.paragraph = text.number});
   std::vector<std::pair<size_t, size_t>> cells;
   bool has_cells = false;
@@ -105,6 +144,10 @@ void PageTexts::add_pieces(Text& text) {
       for (const Word& word : row.words) {
         const size_t start = word.letters.front().character;
         if (start == nothing) continue;
+        if (word.bound && start > 0 && characters[start - 1] == U' ') {
+          underscores.insert(start - 1);
+          characters[start - 1] = U'_';
+        }
         const bool is_cell =
             word.tab && !is_behind_marker(row, static_cast<size_t>(&word - row.words.data()));
         has_cells |= is_cell;
@@ -120,7 +163,7 @@ void PageTexts::add_pieces(Text& text) {
   const ParagraphText read = ParagraphText::read(model().lines(), model().paragraphs[text.number]);
   std::vector<std::pair<size_t, size_t>> parts;
   for (const auto& [first, last] : without_raised_figures(text.number, read, cells))
-    for (const auto& [from, to] : without_icons(read, first, last))
+    for (const auto& [from, to] : lines_without_icons(read, first, last))
       std::ranges::copy(parts_by_look(read, from, to), std::back_inserter(parts));
   for (const auto& [first, last] : parts) {
     const auto [start, end] = words_of(characters, first, last);
@@ -129,7 +172,7 @@ void PageTexts::add_pieces(Text& text) {
     if (!has_words(content) || is_address(content)) continue;
     text.pieces.push_back({start, end, std::move(content)});
     find_usual_letter(read, text.pieces.back());
-    find_special_words(read, text.pieces.back());
+    find_special_words(text.number, read, underscores, text.pieces.back());
     if (is_code(text.pieces.back())) text.pieces.pop_back();
   }
 }
@@ -174,13 +217,18 @@ namespace {
 
 /// Where a word of the old text stands in the new one, behind `from`.
 size_t find_word(std::u32string_view text, std::u32string_view word, bool is_small, size_t from) {
+  if (word.front() == unreadable) return text.find(word, from);
   const auto is_alphanumeric = [](char32_t c) {
     return c == U'_' || u_isalnum(static_cast<UChar32>(c)) != 0;
   };
   const bool is_number = word.find_first_not_of(U"0123456789") == word.npos;
-  // "a" is a word in many languages.
-  constexpr size_t shortest = 3;
-  if (!is_number && word.size() < shortest) return text.npos;
+  // These are words in many languages.
+  constexpr std::u32string_view short_words = U"aeiosuyAEIOSUY";
+  const bool is_word = (word.size() == 1 && short_words.contains(word[0])) ||
+                       (word.size() == 2 && std::ranges::all_of(word, [](char32_t c) {
+                          return u_islower(static_cast<UChar32>(c)) != 0;
+                        }));
+  if (is_word) return text.npos;
   for (size_t at = text.find(word, from); at != text.npos; at = text.find(word, at + 1)) {
     const bool touches = at > 0 && text[at - 1] != U' ' && is_alphanumeric(text[at - 1]);
     const size_t end = at + word.size();
@@ -192,8 +240,9 @@ size_t find_word(std::u32string_view text, std::u32string_view word, bool is_sma
 }
 
 /// What looks different keeps its letters where the translation has the same word.
-std::vector<Change> changes_of(std::u32string_view old, const PageTexts::Text::Piece& piece,
-                               std::u32string_view translation) {
+std::vector<Change> changes_of(const PageTexts::Text::Piece& piece, std::u32string_view translation,
+                               double scale) {
+  const std::u32string old = characters_of(piece.content);
   std::vector<Change> changes;
   size_t start = piece.start, done = 0;
   const auto add = [&](size_t end, size_t until) {
@@ -201,8 +250,11 @@ std::vector<Change> changes_of(std::u32string_view old, const PageTexts::Text::P
       changes.push_back(
           {start, end, std::u32string(translation.substr(done, until - done)), piece.usual});
   };
-  for (const auto& [first, end, is_small] : piece.special) {
-    const size_t at = find_word(translation, old.substr(first, end - first), is_small, done);
+  for (const auto& [first, end, is_small, has_drawn_lines] : piece.special) {
+    // Lines don't become smaller: letters take their place.
+    if (has_drawn_lines && scale != 1) continue;
+    const size_t at =
+        find_word(translation, old.substr(first - piece.start, end - first), is_small, done);
     if (at == translation.npos) continue;
     add(first, at);
     start = end, done = at + end - first;
@@ -213,17 +265,16 @@ std::vector<Change> changes_of(std::u32string_view old, const PageTexts::Text::P
 
 }  // namespace
 
-TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& translations) {
-  TextEdit edit{.paragraph = text.number};
+TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& translations,
+                             double scale) {
+  TextEdit edit{.paragraph = text.number, .style = {.scale = scale}};
   for (size_t i = 0; i < text.pieces.size(); ++i)
     if (const auto& piece = text.pieces[i]; translations[i] != piece.content)
-      std::ranges::copy(
-          changes_of(characters_of(text.content), piece, characters_of(translations[i])),
-          std::back_inserter(edit.changes));
-  // In tables, what is not translated must not change.
+      std::ranges::copy(changes_of(piece, characters_of(translations[i]), scale),
+                        std::back_inserter(edit.changes));
   const ShownFont* font = text.pieces.front().font;
-  if (font && !tables_.contains(text.number) && poor_fonts_.contains(plain_name(*font)))
-    edit.style.generic = page_->letters().look_of(*font).generic;
+  if (font && poor_fonts_.contains(plain_name(*font)))
+    for (Change& change : edit.changes) change.is_whole = true;
   stay_in_column(edit);
   return edit;
 }
@@ -240,39 +291,68 @@ PageTexts::Look PageTexts::look_of(size_t glyph) const {
 }
 
 /// One that looks like most others. The first may be bold, red or raised, and its font may lack
-/// letters. Long names of a program count as one word.
+/// letters. Addresses and long names of a program say little.
 void PageTexts::find_usual_letter(const ParagraphText& text, Text::Piece& piece) const {
   struct Count {
     size_t words = 0, letters = 0, first = nothing;
   };
   std::map<Look, Count> looks;
   std::pair<size_t, size_t> most;
+  bool is_name = false;
   for (size_t i = piece.start; i < piece.end; ++i) {
     const size_t glyph = text.sources[i].glyph;
     if (glyph == nothing) continue;
+    const bool begins = i == piece.start || text.sources[i - 1].glyph == nothing;
+    if (begins) {
+      const std::u32string_view rest = std::u32string_view(text.text).substr(i, piece.end - i);
+      is_name = rest.substr(0, rest.find(U' ')).find_first_of(U"/@_\\=") != rest.npos;
+    }
     Count& count = looks[look_of(glyph)];
-    if (count.letters++ == 0) count.first = i;
-    count.words += i == piece.start || text.sources[i - 1].glyph == nothing;
-    if (const std::pair now(count.words, count.letters); now > most) {
+    if (count.first == nothing) count.first = i;
+    count.words += begins && !is_name, count.letters += !is_name;
+    if (const std::pair now(count.words, count.letters); now > most || piece.usual == nothing) {
       most = now, piece.usual = count.first;
       piece.font = model().page.shown[model().page.glyphs[glyph].shown].state.font.get();
     }
   }
 }
 
-void PageTexts::find_special_words(const ParagraphText& text, Text::Piece& piece) const {
+/// The link that a letter belongs to.
+size_t PageTexts::link_at(size_t glyph, const Line& line) const {
+  const Glyph& it = model().page.glyphs[glyph];
+  const ShownText& shown = model().page.shown[it.shown];
+  const Place middle = it.origin + shown.along * (it.width / 2) + line.up * (0.25 * shown.size);
+  const auto link = std::ranges::find_if(model().page.links, [&](const LinkArea& area) {
+    return !area.is_marked && area.box.left < middle.x && area.box.right > middle.x &&
+           area.box.bottom < middle.y && area.box.top > middle.y;
+  });
+  return static_cast<size_t>(link - model().page.links.begin());
+}
+
+void PageTexts::find_special_words(size_t number, const ParagraphText& text,
+                                   const std::set<size_t>& underscores, Text::Piece& piece) const {
   if (piece.usual == nothing) return;
-  const Look usual = look_of(text.sources[piece.usual].glyph);
+  const auto kind_of = [&](size_t i) {
+    const auto [glyph, index] = text.sources[i];
+    return std::pair(look_of(glyph), link_at(glyph, line(number, index)));
+  };
+  const auto usual = kind_of(piece.usual);
   for (size_t start = piece.start, end; start < piece.end; start = end) {
     end = start + 1;
     if (text.sources[start].glyph == nothing) continue;
-    const Look look = look_of(text.sources[start].glyph);
-    while (end < piece.end && text.sources[end].glyph != nothing &&
-           look_of(text.sources[end].glyph) == look)
-      ++end;
+    const auto kind = kind_of(start);
+    bool is_name = false;
+    const bool is_unreadable = text.text[start] == unreadable;
+    for (; end < piece.end && !is_unreadable && text.text[end] != unreadable; ++end) {
+      const bool is_underscore = underscores.contains(end);
+      if (!is_underscore && (text.sources[end].glyph == nothing || kind_of(end) != kind)) break;
+      is_name |= is_underscore;
+    }
     constexpr double small = 0.9;
-    const double size = static_cast<double>(std::get<long>(look)) / std::get<long>(usual);
-    if (look != usual) piece.special.push_back({start, end, size < small});
+    const double size = static_cast<double>(std::get<long>(kind.first)) /
+                        static_cast<double>(std::get<long>(usual.first));
+    if (kind != usual || is_name || is_unreadable)
+      piece.special.push_back({start, end, size < small, is_name});
   }
 }
 
@@ -285,10 +365,20 @@ std::vector<std::pair<size_t, size_t>> PageTexts::parts_by_look(const ParagraphT
     find_usual_letter(text, piece);
     return piece.usual == nothing ? Look() : look_of(text.sources[piece.usual].glyph);
   };
+  const auto is_other = [&](size_t i, size_t than) {
+    const size_t glyph = text.sources[i].glyph;
+    return glyph != nothing && look_of(glyph) != look_of(text.sources[than].glyph);
+  };
+  bool is_alike = start < end && text.sources[start].glyph != nothing;
   for (size_t i = start; i < end; ++i) {
+    // "Note Look here."
+    is_alike = is_alike && !is_other(i, start);
+    const bool begins_sentence = is_alike && i + 2 < end && text.text[i + 1] == U' ' &&
+                                 text.sources[i + 2].glyph != nothing && is_other(i + 2, start) &&
+                                 u_isupper(static_cast<UChar32>(text.text[i + 2]));
     constexpr std::u32string_view blanks = U" \u200b";
-    const bool ends =
-        i + 1 == end || (stops.contains(text.text[i]) && blanks.contains(text.text[i + 1]));
+    const bool ends = i + 1 == end || begins_sentence ||
+                      (stops.contains(text.text[i]) && blanks.contains(text.text[i + 1]));
     if (!ends) continue;
     const size_t first = parts.empty() ? start : parts.back().second;
     // Only the first words are set apart, or the rest would fall into pieces.
@@ -310,7 +400,10 @@ void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>
       for (const Letter& letter : word.letters)
         if (letter.fresh && letter.fresh->font < fonts.size() &&
             fonts[letter.fresh->font].is_substitute && is_letter(letter.fresh->character))
-          poor_fonts_.insert(plain_name(*model().page.shown[letter.fresh->shown].state.font));
+          if (const std::string name =
+                  plain_name(*model().page.shown[letter.fresh->shown].state.font);
+              !name.empty())
+            poor_fonts_.insert(name);
 }
 
 // --- Where it finds room -------------------------------------------------------------------------
@@ -381,12 +474,41 @@ bool PageTexts::crosses_rule(const Line& frame, const Word& word, double base) c
   });
 }
 
+/// Lines beside and below a text may lie within the corners of it.
+bool PageTexts::covers_others(size_t number, const std::vector<Row>& rows, double shift) const {
+  const Paragraph& paragraph = model().paragraphs[number];
+  const Room room(model().page, model().lines(), paragraph);
+  const double size = line(number).size;
+  return std::ranges::any_of(rows, [&](const Row& row) {
+    if (row.words.empty()) return false;
+    const double left = row.words.front().left + shift,
+                 right = row.words.back().left + row.words.back().width + shift;
+    // Where it stood before, it covers nothing that it did not.
+    double old_left = INFINITY, old_right = -INFINITY;
+    for (const size_t index : paragraph.lines) {
+      constexpr double same = 0.5;
+      const Line& old = model().lines()[index];
+      if (std::abs(old.base - row.base) > same * size) continue;
+      old_left = std::min(old_left, old.left), old_right = std::max(old_right, old.right);
+    }
+    const auto is_taken = [&](double from, double to) {
+      constexpr double slack = 0.1, foot = 0.1, top = 0.5;
+      return to - from > 2 * slack * size &&
+             !room.is_free(from + slack * size, to - slack * size, row.base - foot * size,
+                           row.base + top * size);
+    };
+    if (old_left > old_right) return is_taken(left, right);
+    return is_taken(left, std::min(right, old_left)) || is_taken(std::max(left, old_right), right);
+  });
+}
+
 std::optional<PageTexts::Extent> PageTexts::set(const TextEdit& edit) {
   const auto set = set_text(model(), page_->letters(), edit);
   if (!set) return std::nullopt;
   const Line& frame = line(edit.paragraph);
   const double size = frame.size * edit.style.scale, shift = dot(frame.along, edit.move);
   Extent now;
+  if (edit.sets_anew() && covers_others(edit.paragraph, set->rows, shift)) return std::nullopt;
   for (const Row& row : set->rows) {
     for (const Word& word : row.words)
       now.leaves_cell |= word.is_new && crosses_rule(frame, word, row.base);
@@ -459,8 +581,7 @@ std::optional<PageTexts::Fit> PageTexts::fit_whole(const Text& text,
                                                    double scale) {
   std::optional<Fit> tight;
   for (; scale > smallest_scale - 0.01; scale -= 0.05) {
-    TextEdit edit = edit_for(text, translations);
-    edit.style.scale = scale;
+    TextEdit edit = edit_for(text, translations, scale);
     stay_in_column(edit);
     auto extent = set(edit);
     if (!extent && !edit.width && model().paragraphs[text.number].alignment == Alignment::Left) {

@@ -24,6 +24,7 @@ class PageTexts {
       struct Special {
         size_t start = 0, end = 0;  ///< in characters
         bool is_small = false;
+        bool has_drawn_lines = false;  ///< between its parts, as in "a_b"
       };
       std::vector<Special> special = {};
     };
@@ -44,8 +45,8 @@ class PageTexts {
   int letter_size(const Text& text) const;
   bool has_several_lines(const Text& text) const;
 
-  /// Fonts that lack a letter of this translation. Their texts get built-in letters, all of them:
-  /// else pages become a patchwork.
+  /// Fonts that lack a letter of this translation. Their texts get letters of another one, all of
+  /// them: else pages become a patchwork.
   void note_poor_fonts(const Text& text, const std::vector<std::string>& translations);
 
  private:
@@ -63,6 +64,7 @@ class PageTexts {
   std::optional<Fit> fit_whole(const Text& text, const std::vector<std::string>& translations,
                                double scale);
   void add_text(size_t number);
+  bool is_torn(size_t number) const;
   void add_pieces(Text& text);
   std::vector<std::pair<size_t, size_t>> without_raised_figures(
       size_t number, const text_edit::ParagraphText& read,
@@ -74,10 +76,14 @@ class PageTexts {
   std::vector<std::pair<size_t, size_t>> parts_by_look(const text_edit::ParagraphText& text,
                                                        size_t start, size_t end) const;
   void find_usual_letter(const text_edit::ParagraphText& text, Text::Piece& piece) const;
-  void find_special_words(const text_edit::ParagraphText& text, Text::Piece& piece) const;
-  TextEdit edit_for(const Text& text, const std::vector<std::string>& translations);
+  size_t link_at(size_t glyph, const text_edit::Line& line) const;
+  void find_special_words(size_t number, const text_edit::ParagraphText& text,
+                          const std::set<size_t>& underscores, Text::Piece& piece) const;
+  TextEdit edit_for(const Text& text, const std::vector<std::string>& translations,
+                    double scale = 1);
   void stay_in_column(TextEdit& edit) const;
   Column free_column(size_t number, double beyond_margin = 0) const;
+  bool covers_others(size_t number, const std::vector<text_edit::Row>& rows, double shift) const;
   std::optional<Extent> set(const TextEdit& edit);
   bool crosses_rule(const text_edit::Line& frame, const text_edit::Word& word, double base) const;
   Extent old_extent(size_t number) const;

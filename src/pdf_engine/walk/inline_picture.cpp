@@ -36,8 +36,9 @@ std::optional<InlinePicture> read_inline(const pdf::Reader& reader, std::string_
   auto filters = pdf::read_filters(picture.dictionary,
                                    [&](const pdf::Object& value) { return reader.resolve(value); });
   auto plain = filters ? pdf::undo_filters(data, *filters) : Err(std::string());
-  if (!plain || plain->damaged || !plain->picture_filter.empty()) return std::nullopt;
+  if (!plain || plain->damaged) return std::nullopt;
   picture.data = std::move(plain->data);
+  picture.packing = std::move(plain->picture_filter);
   return picture;
 }
 

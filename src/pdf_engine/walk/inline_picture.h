@@ -9,8 +9,9 @@ struct InlinePicture {
   pdf::Dictionary dictionary;  ///< with the long names of the keys
   std::string kept;            ///< the entries that do not speak of the packing
   std::string data;
+  std::string packing;  ///< the filter that `data` still wears, one for pictures; mostly empty
 };
-/// Nothing when it is broken, or packed in a way that only the page renderer undoes.
+/// Nothing when it is broken.
 std::optional<InlinePicture> read_inline(const pdf::Reader& reader, std::string_view text);
 
 }  // namespace pdf_editor::content::walk

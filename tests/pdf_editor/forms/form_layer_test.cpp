@@ -99,6 +99,18 @@ TEST_F(FormLayerTest, IsFilledInWithTheMouse) {
   }
 }
 
+TEST_F(FormLayerTest, OpensTheFirstFieldOnceTheFormIsKnown) {
+  window.update([&](Window& it) {
+    layer = make_entity<FormLayer>(open.viewer, it);
+    layer.update([&](FormLayer& opened) { opened.offer_filling(it); });
+  });
+  Entity<viewer::PageLayer> shown = layer;
+  open.update([&](viewer::PdfViewer& it) { it.set_layers({shown.weak()}); });
+  wait_for_form();
+  window.type("Zoe").press("enter");
+  EXPECT_EQ(value("name"), "Zoe");
+}
+
 TEST_F(FormLayerTest, HasAMenuForRightClicks) {
   const framework::Point name = open.place(0, {100, 40});
   window.click(name, 1, PointerButton::Right);

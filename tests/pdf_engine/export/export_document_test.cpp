@@ -205,6 +205,9 @@ TEST_F(ExportDocument, LeavesTheDotsBeforePageNumbersToWord) {
 }
 
 TEST_F(ExportDocument, WritesSlidesThatLookLikeTheirPages) {
+  ASSERT_TRUE(write(Format::PowerPoint, {2, 3}));
+  EXPECT_TRUE(part("ppt/slides/_rels/slide2.xml.rels").contains("image1.png"))
+      << "the same picture lies behind both texts";
   open_page(
       "BT /F 20 Tf .7 .7 -.7 .7 20 20 Tm (DRAFT) Tj /F 9 Tf 1 0 0 1 5 80 Tm (plain) Tj 2 Tr 0 -20 "
       "Td (heavy) Tj ET",

@@ -354,6 +354,7 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
       type1_encipher("0000/CharStrings 1 dict dup begin /braceleft 1 RD x ND end", 55665);
   const std::string table = "1 beginbfchar <69> <27E9> endbfchar";
   const std::string ornament = "1 beginbfchar <61> <275B> endbfchar";
+  const std::string line_end = "1 beginbfchar <21> <000A> endbfchar";
   const Reader reader = open_pdf(small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [] /Count 0 >>",
        "<< /Type /Font /Subtype /Type1 /BaseFont /CMSY10 /FirstChar 102 /LastChar 105 "
@@ -365,7 +366,9 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
        "<< /Type /Font /Subtype /Type3 /Encoding << /Differences [0 /0 /1] >> >>",
        "<< /Type /Font /Subtype /Type3 /Encoding << /Differences [28 /a28 97 /a97] >> /ToUnicode 9 "
        "0 R >>",
-       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", ornament.size(), ornament)}));
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", ornament.size(), ornament),
+       "<< /Type /Font /Subtype /TrueType /Encoding /WinAnsiEncoding /ToUnicode 11 0 R >>",
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", line_end.size(), line_end)}));
   const auto signs = ShownFont::read(reader, Object(Reference{3, 0}));
   EXPECT_EQ(signs->text(102), U"{");
   EXPECT_EQ(signs->text(105), U"\u27e9");
@@ -375,6 +378,7 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
   EXPECT_TRUE(pieces->guesses_texts()) << "nobody can type them";
   const auto numbered = ShownFont::read(reader, Object(Reference{8, 0}));
   EXPECT_EQ(numbered->text(97) + numbered->text(28), U"afi") << "no ornaments";
+  EXPECT_EQ(ShownFont::read(reader, Object(Reference{10, 0}))->text('!'), U" ");
 }
 
 TEST(Letters, AreThoseThatTheFileHas) {

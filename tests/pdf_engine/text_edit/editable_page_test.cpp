@@ -23,11 +23,12 @@ std::string stream(std::string_view content, std::string_view entries = "") {
 std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
-       fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-                   "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-                   "/K 15 0 R /Y 16 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 "
-                   ">> >> >> >>",
-                   rotate),
+       fmt::format(
+           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
+           "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
+           "/K 15 0 R /Y 16 0 R /X 17 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 "
+           ">> >> >> >>",
+           rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        stream("\xff",
@@ -55,7 +56,11 @@ std::string page(std::string_view content, int rotate = 0) {
        "/b.sc] >> /FontDescriptor << /Type /FontDescriptor /FontName /Capitals /Flags 4 /FontFile "
        "14 0 R >> >>",
        // Says Latin letters where it has Greek ones.
-       "<< /Type /Font /Subtype /Type1 /BaseFont /OpenSymbol /Encoding /WinAnsiEncoding >>"});
+       "<< /Type /Font /Subtype /Type1 /BaseFont /OpenSymbol /Encoding /WinAnsiEncoding >>",
+       // Large signs, which hang down from their place.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /CMEX10 /FirstChar 80 /Widths [1050 400] "
+       "/Encoding "
+       "<< /Differences [80 /summationdisplay /bracketleftBig] >> >>"});
 }
 
 class EditPage : public ::testing::Test {
@@ -401,6 +406,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a quotation mark from a font of its own",
        "BT /M 10 Tf 20 300 Td (use ) Tj /Q 10 Tf (') Tj /M 10 Tf (all) Tj /Q 10 Tf (') Tj ET",
        "use 'all'"},
+      {"a name that an arrow with a hook divides",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and my) Tj /C 7 Tf <2190> "
+       "Tj /T 7 Tf (\\016) Tj /F 10 Tf T* (Name was on the list of all the others there.) Tj ET",
+       "It was a bright cold day in April, and myName was on the list of all the others there."},
       {"ligatures of an embedded font", "BT /T 10 Tf 20 300 Td (of\\016ce) Tj ET", "of\ufffdce"},
       {"a label in a font of its own",
        "BT /F 10 Tf 20 300 Td (The value that all of them take) Tj /M 10 Tf 0 -16 Td (See also:) "
@@ -522,6 +531,12 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "dogs) Tj T* (The god saw all of the cats) Tj T* (The act saw all of the dogs) Tj 165 0 Td "
        "(It was taken from the house) Tj ET",
        "It was taken from the house"},
+      {"the rest of a divided word, in the middle below lines of one length",
+       "BT /F 10 Tf 85.24 300 Td (It was a bright cold day in the) Tj -0.55 -12 Td (month of "
+       "April, and the clocks) Tj -0.55 -12 Td (were striking for the interpola-) Tj 57.80 -12 Td "
+       "(tion) Tj ET",
+       "It was a bright cold day in the month of April, and the clocks were striking for the "
+       "interpolation"},
       {"ragged lines that end where all of them look best",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the clocks were) Tj T* "
        "(striking thirteen, for all of the people who were in) Tj T* (it and for others that had "
@@ -551,6 +566,27 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "houses \\(8\\)) Tj 1 0 0 1 20 291 Tm (.houses) Tj 1 0 0 1 60 291 Tm (Houses only, all of "
        "these \\(16\\)) Tj 1 0 0 1 20 282 Tm (.new) Tj 1 0 0 1 60 282 Tm (Others) Tj ET",
        "Houses only, all of these (16)"},
+      {"two rows of a list, below one whose number and text are one",
+       "BT /M 8 Tf 1 0 0 1 20 300 Tm (// 0x20  all of the gardens, with trees) Tj 1 0 0 1 20 291 "
+       "Tm "
+       "(// 0x40) Tj 1 0 0 1 63.2 291 Tm (the old houses of the town, and) Tj 1 0 0 1 20 282 Tm "
+       "(// "
+       "0x80) Tj 1 0 0 1 63.2 282 Tm (large ones) Tj ET",
+       "large ones"},
+      {"half of a word that stands before another hyphen, too",
+       "BT /F 10 Tf 12 TL 4.209 Tw 20 300 Td (All that is involved in excitation-) Tj T* 6.902 Tw "
+       "(contraction, and excitation-things) Tj T* 1.1 Tw (are all of them in it, and others too) "
+       "Tj T* 0 Tw (as well.) Tj ET",
+       "All that is involved in excitation-contraction, and excitation-things are all of them in "
+       "it, and others too as well."},
+      {"a paragraph with an indent of its own behind the last item",
+       "BT /F 10 Tf 12 TL 30 300 Td (1. All of the houses) Tj T* (2. All of the gardens) Tj -2 -12 "
+       "Td (It was a bright cold day in April, and the clocks) Tj -8 -12 Td (were striking "
+       "thirteen for all of the people) Tj ET",
+       "2. All of the gardens"},
+      {"a title with a tab in it, and one line below both words",
+       "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
+       "Houses Gardens"},
       {"two blanks behind a sentence of a full line",
        "BT /F 10 Tf 12 TL 5 Tw 20 300 Td (registers of those houses.  In such a day, the) Tj T* "
        "(registers of those houses:  In such a day, all) Tj ET",
@@ -582,6 +618,18 @@ TEST_F(EditPage, TitlePagesEndAtTheRight) {
   EXPECT_TRUE(stands_at_right());
 }
 
+TEST_F(EditPage, LinesAtTheRightGoOnAsWideAsTheOthers) {
+  open(
+      "BT /F 10 Tf 150.49 300 Td (An open source font) Tj 48.38 -12 Td (by a man) Tj "
+      "-11.11 -12 Td (from a town) Tj ET");
+  const std::string text =
+      texts->texts()[0].text + " that nobody has seen since the old days, when it was";
+  EXPECT_THAT(rows({.new_text = text}),
+              ElementsAre("150 100 An open source font ", "199 112 by a man",
+                          "168 124 from a town that ", "164 136 nobody has seen ",
+                          "157 148 since the old days, ", "188 160 when it was"));
+}
+
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
   // Both have one middle.
   open(
@@ -597,6 +645,12 @@ TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   EXPECT_EQ(row.drawn[6].text, U"n");
   EXPECT_EQ(row.drawn[6].colour, row.drawn[0].colour);
   EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
+}
+
+TEST_F(EditPage, ANewTitleInTheContentsBeginsWhereTheOldOneDid) {
+  open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
+  const auto row = need(texts->set({.new_text = "7. Gardens"})).rows.at(0);
+  EXPECT_LT(row.letters.back().right, 80);
 }
 
 TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
@@ -621,6 +675,12 @@ TEST_F(EditPage, QuotedWordsKeepTheirFigures) {
 TEST_F(EditPage, WhatWasCutOffStaysUnseen) {
   open("q 10 10 100 100 re W n BT /F 10 Tf 20 300 Td (a note of the printer) Tj ET Q");
   EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::Hidden);
+}
+
+TEST_F(EditPage, CellsGoOnCuttingTheirTextsOff) {
+  open("q 10 290 80 20 re W n BT /F 10 Tf 20 300 Td (All of the houses and the gardens) Tj ET Q");
+  const std::string before = texts->texts().at(0).text;
+  EXPECT_NE(apply(ChangeText{key(), before, {.new_text = before + " too"}}), "") << "out of sight";
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
@@ -654,6 +714,17 @@ TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
 TEST_F(EditPage, NewWordsAreReadableWhateverTheFontSays) {
   open("BT /Y 10 Tf 20 300 Td (X) Tj ET");
   EXPECT_FALSE(need(texts->set({.new_text = "no"})).rows.at(0).drawn[0].font);
+}
+
+TEST_F(EditPage, NewWordsAreNotWrittenInLettersOfAnotherScript) {
+  open(
+      "BT /F 10 Tf 14 TL 20 300 Td (edKun idik msAi, rAelTA aAmAr TAkAr) Tj T* (jAmATA mAiT kAer "
+      "idel. kAdAY mAKAm) Tj T* (heY egeC ekbAer. clet jAen nA, GAeR) Tj ET");
+  std::string text = texts->texts().at(0).text;
+  text.replace(text.find("clet"), 4, "then");
+  const auto drawn = need(texts->set({.new_text = text})).rows.at(2).drawn;
+  const auto is_new = [](const auto& letter) { return !letter.font; };
+  EXPECT_EQ(std::ranges::count_if(drawn, is_new), 4);
 }
 
 TEST_F(EditPage, WordsBetweenEastAsianLettersLeaveThemAlone) {
@@ -912,6 +983,25 @@ TEST_F(EditPage, EquationsStayBelowEachOther) {
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
 }
 
+TEST_F(EditPage, FullLastLinesStayFull) {
+  // The text goes on elsewhere.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 1.62 Tw (was a bright cold It day in April, "
+      "and) Tj ET");
+  std::string text = texts->texts().at(0).text;
+  text.replace(text.find("cold It"), 7, "cold I");
+  const auto set = need(texts->set({.new_text = text}));
+  EXPECT_NEAR(set.rows.at(2).right, set.rows.at(0).right, 0.5);
+}
+
+TEST_F(EditPage, WordsInFormulasStandAsFarApartAsOthers) {
+  open("BT /F 10 Tf 20 300 Td [(x) -170 (=) -170 (y) -170 (+) -170 (z)] TJ ET");
+  const std::string after = "x = y or so + z";
+  const auto letters = need(texts->set({.new_text = after})).rows.at(0).letters;
+  EXPECT_GT(letters.at(5).x - letters.at(4).right, 2.5);
+}
+
 TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
   for (const auto& [first, second, text] :
        {std::array{"It was said at http://example.org/the-", "clocks, on a cold day in April",
@@ -982,6 +1072,13 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   // But these have no other gap between them.
   open("BT /F 10 Tf 20 300 Td [(a)-400(b)-400(c)-400(d)] TJ ET");
   EXPECT_EQ(texts->texts()[0].text, "a b c d");
+
+  // A program that moved each letter had other widths in mind than the font.
+  open("BT /F 10 Tf 20 300 Td [(n)-100(e)50(n)-100(e)50(n)-100(e)50(n)-100(e)] TJ ET");
+  const auto old = need(texts->set({.new_text = "nenenene"})).rows.at(0).letters;
+  const auto moved = need(texts->set({.new_text = "enen"})).rows.at(0).letters;
+  EXPECT_NEAR(moved[1].x - moved[0].x, old[2].x - old[1].x, 0.01);
+  EXPECT_NEAR(moved[2].x - moved[1].x, old[1].x - old[0].x, 0.01);
 
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
@@ -1241,6 +1338,13 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the background of a word that moves",
        "1 0.9 0 rg 52 297 21 12 re f 0 g BT /F 10 Tf 20 300 Td (an old word here) Tj ET",
        "an old word here", "an older word here"},
+      {"the limit below a sum that moves",
+       "BT /F 10 Tf 20 300 Td (A =) Tj /X 10 Tf 17 7.5 Td (P) Tj /F 10 Tf 12 -7.5 Td (q + r) Tj "
+       "/F 7 Tf -9 -15 Td (m) Tj ET",
+       "A = \ufffdq + r", "A = b \ufffdq + r"},
+      {"a bracket among the letters that move",
+       "BT /F 10 Tf 20 300 Td (f = E log) Tj /X 10 Tf 22 9 Td (Q) Tj ET", "f = E log",
+       "f = a E log"},
       {"the line of a formula",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* "
        "(clocks were striking thirteen. Winston) Tj 80 -12 Td (f = 13) Tj ET",
@@ -1331,12 +1435,25 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "q /P gs 60 280 m 40 300 40 306 60 330 c 90 330 90 280 60 280 c f Q BT /F 10 Tf 20 300 Td "
        "(one) Tj ET",
        "one", "one and more", "20 one 39 and 59 more"},
+      {"two lines that may have ended at the margin of the page",
+       "BT /F 20 Tf 20 300 Td (All of these houses) Tj 0 -24 Td (surroundings) Tj ET",
+       "All of these houses surroundings", "All of these old houses surroundings",
+       "20 All 48 of 70 these 125 old 157 houses"},
       {"numbers part paragraphs",
        "BT /F 10 Tf 12 TL 20 300 Td (1. It was bright, and the clocks) Tj T* (were all striking "
        "thirteen there) Tj 0 -24 Td (2. It was cold, and the clocks) Tj ET",
        "1. It was bright, and the clocks were all striking thirteen there",
        "1. It was bright, and all of the other clocks were all striking thirteen there at once",
        "20 1. 31 It 39 was 60 bright, 91 and 110 all 123 of 134 the"},
+      {"at the right edge, with another text too close at the left",
+       "BT /F 10 Tf 60 300 Td (1) Tj 139.4 0 Td (6) Tj 35.04 0 Td (7) Tj ET", "7", "7 on al",
+       "234 7 243 on 257 al"},
+      {"a title above a column that it does not stand in",
+       "BT /F 20 Tf 20 340 Td (Houses and Gardens) Tj /F 7 Tf 12 TL 0 -50 Td (all of the houses "
+       "and the gardens, too) Tj T* (and all of the gardens the houses, too) Tj T* (the gardens "
+       "and "
+       "all of the houses, too) Tj T* (the houses and all of the gardens, too) Tj ET",
+       "Houses and Gardens", "Houses and my Gardens", "20 Houses 93 and 132 my 165 Gardens"},
       {"single letters stand closer than cells",
        "BT /F 10 Tf 20 300 Td "
        "[(v)-300(1)-300(2)-300(.)-300(0)-878(x)-878(v)-300(1)-300(2)-300(.)-300(0)] TJ ET",
@@ -1565,6 +1682,14 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
        "(hope) Tj -78.6 -100 Td (map of it) Tj ET",
        "map", Alignment::Center},
+      {"a title in the very middle of the page, though others begin where it does",
+       "BT /F 10 Tf 109.973 300 Td (The title of a page) Tj 0 -40 Td (and some of its lines, which "
+       "go on) Tj 0 -12 Td (for a while and then end) Tj 0 -30 Td (somewhere else than it does) Tj "
+       "-25 -30 Td (and further out, with more of them) Tj ET",
+       "The title of a page", Alignment::Center},
+      {"all that stands on a page, at its right margin",
+       "BT /F 10 Tf 180 300 Td (The title of the page) Tj ET", "The title of the page",
+       Alignment::Right},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
       {"dates at the right of a letter, in a typewriter font",
@@ -1581,6 +1706,11 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"a line of which some words are underlined",
        "BT /F 10 Tf 40 300 Td (All of it by Oliver and Ann) Tj ET 93.3 298 m 158.9 298 l S",
        "All of it by Oliver and Ann", Alignment::Left},
+      {"typewritten in a cell, above a sign that stands in the middle, too",
+       "11 290 200 24 re S 11 266 200 24 re S BT /M 10 Tf 84 300 Td ([one two]) Tj 24 -24 Td (+) "
+       "Tj "
+       "ET",
+       "[one two]", Alignment::Center},
       {"the key of a line in a chart",
        "60 250 m 60 340 l 189.5 250 m 189.5 340 l S 3 w 80 303 m 100 303 l S "
        "BT /F 10 Tf 104 300 Td (Gardens) Tj ET",
@@ -1592,6 +1722,20 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
     ASSERT_NE(text, texts->texts().end()) << it.what;
     EXPECT_EQ(text->alignment, it.alignment) << it.what;
   }
+}
+
+TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
+  open("BT /F 10 Tf 20 300 Td 1 0 0 rg (ab) Tj 0 g (cd) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "abcd", {.new_text = "abcd", .bold = true}}), "");
+  const auto drawn = need(texts->set({.new_text = "abcd"})).rows.at(0).drawn;
+  EXPECT_EQ(drawn.at(1).colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(drawn.at(2).colour, Colour());
+
+  open("BT /F 12 Tf 20 300 Td (C) Tj /F 9 Tf (OMMON) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "COMMON", {.new_text = "COMMON", .italic = true}}), "");
+  const auto capitals = need(texts->set({.new_text = "COMMON"})).rows.at(0).drawn;
+  EXPECT_FLOAT_EQ(capitals.at(0).size, 12);
+  EXPECT_FLOAT_EQ(capitals.at(1).size, 9) << "small capitals stay small";
 }
 
 TEST_F(EditPage, SetsATextInAnotherLook) {

@@ -131,7 +131,8 @@ TEST_F(TranslatePage, RedSentencesAndNumbersStayRed) {
   const auto red_letters = [&](size_t text) {
     std::u32string letters;
     const text_edit::TextWish same{.text = text, .new_text = texts->texts()[text].text};
-    for (const auto& drawn : need(texts->set(same)).rows[0].drawn)
+    const auto set = need(texts->set(same));
+    for (const auto& drawn : set.rows[0].drawn)
       if (drawn.colour != content::marks::Colour()) letters += drawn.text;
     return letters;
   };

@@ -1,4 +1,4 @@
-#include "pdf_engine/walk/letter_program.h"
+#include "pdf_engine/walk/walk.h"
 
 #include <gmock/gmock.h>
 
@@ -115,30 +115,6 @@ TEST(Walk, GoesOnBehindBadSpots) {
                          {stream("1 2 3 4 re f", "/Subtype /Form /Filter /Unheard")}),
                     false, Outcome::Doubtful),
               ElementsAre("f 1 2 4 6"));
-}
-
-TEST(Walk, ReadsTheShapesOfLettersThatAreDrawn) {
-  const std::string file =
-      page("", "",
-           {"<< /Type /Font /Subtype /Type3 /FontMatrix [.1 0 0 .1 0 0] /FontBBox [0 0 9 9] "
-            "/CharProcs << /a 6 0 R /b 7 0 R /c 8 0 R >> /FirstChar 97 /Widths [5 5 5] /Encoding "
-            "<< /Differences [97 /a /b /c] >> >>",
-            stream("5 0 0 0 5 5 d1 1 0 m 4 0 l 4 5 l h f"),
-            // Two dots above each other, and one at the right of the lower one.
-            stream("5 0 0 0 4 4 d1 4 0 0 4 0 0 cm BI /W 2 /H 2 /IM true /D [1 0] ID \x80\xc0 EI"),
-            stream("5 0 0 0 5 5 d1 0 0 m 5 5 l S")});
-  auto reader = pdf::open_pdf(file);
-  const auto font = ShownFont::read(reader, pdf::Object(pdf::Reference{5, 0}));
-  const auto corners = [&](uint32_t code) {
-    std::string all;
-    for (const auto& step : program_shape(reader, *font, code).steps)
-      if (step.kind != pdf::fonts::LetterShape::Step::Kind::Close)
-        all += fmt::format("{:.1f},{:.1f} ", step.points[0].x, step.points[0].y);
-    return all;
-  };
-  EXPECT_EQ(corners('a'), "0.1,0.0 0.4,0.0 0.4,0.5 ");
-  EXPECT_EQ(corners('b'), "0.0,0.4 0.2,0.4 0.2,0.2 0.0,0.2 0.0,0.2 0.4,0.2 0.4,0.0 0.0,0.0 ");
-  EXPECT_EQ(corners('c'), "") << "a line is no area";
 }
 
 }  // namespace
