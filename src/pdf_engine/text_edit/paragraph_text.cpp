@@ -116,7 +116,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       continue;
     }
     if (!paragraph.ends_early[i] &&
-        (may_break_between(line.text.back(), next.text.front()) ||
+        (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
          ends_inside_word(line.text, next.text) || ends_inside_korean(lines, line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
@@ -684,8 +684,7 @@ std::optional<size_t> RowBuilder::word_before(const Change& change) const {
   const bool has_its_script = letter != change.text.npos && change.text[letter] < first_square &&
                               text_.text[before] < first_square && text_.text[next] >= first_square;
   if (has_its_script && !is_link(before)) return before;
-  const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) ||
-                            (look_of(next) == look_of(before) && is_link(next));
+  const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) || is_link(next);
   return goes_with_it && !is_link(before) ? std::optional(before) : std::nullopt;
 }
 
@@ -1139,6 +1138,16 @@ double RowBuilder::usual_gap(bool joined) const {
     return std::ranges::count_if(
                it.text, [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; }) > 1;
   };
+  // Those of a typewriter are wider than others in the same line.
+  const auto& font = page_.shown[shown_].state.font;
+  const auto is_of_font = [&](const Letter& letter) {
+    const size_t shown = letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
+    return page_.shown[shown].state.font == font;
+  };
+  const auto& row = rows_.back().words;
+  const bool is_typewriter =
+      letters_.look_of(*font).generic == pdf::fonts::GenericClass::Monospace && row.size() > 1 &&
+      !row[row.size() - 2].letters.empty() && is_of_font(row[row.size() - 2].letters.back());
   std::vector<double> gaps;
   bool is_behind_stop = false;  // the last one
   const std::vector<Word>& words = old_words_[line_];
@@ -1147,7 +1156,9 @@ double RowBuilder::usual_gap(bool joined) const {
     const bool is_of_sign = has_signs && !joined && word.gap < of_signs * blank &&
                             (i == 0 || !is_word(words[i - 1]) || !is_word(word));
     if (word.joined != joined || (!joined && word.gap <= 0) || word.tab || word.leader ||
-        word.bound || is_of_sign)
+        word.bound || is_of_sign ||
+        (is_typewriter && i > 0 &&
+         !(is_of_font(words[i - 1].letters.back()) && is_of_font(word.letters.front()))))
       continue;
     gaps.push_back(word.gap);
     is_behind_stop = i > 0 && ends_with_stop(words[i - 1]);

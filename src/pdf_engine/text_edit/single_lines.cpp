@@ -326,7 +326,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const bool is_leftmost = !is_centred && centres.sum() > 0 && line.left <= column_left + exact &&
                            centres.next == 0 && centres.others <= 2 && rights.sum() == 0 &&
                            begins_at_rule(line);
-  if (is_full || is_leftmost || (is_repeated && !is_number && centres.sum() == 0) ||
+  if (is_full || is_leftmost ||
+      (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
       (is_weak && lefts.sum() == 0 &&
        (begins_address ||
         ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))

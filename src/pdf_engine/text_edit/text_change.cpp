@@ -603,10 +603,30 @@ bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Li
   return false;
 }
 
+/// The colour behind a word begins at the edge of the column, the word a little behind that:
+/// another one in front of the row begins where the colour did.
+void align_grounds(std::vector<Row>& rows, const std::vector<Attached>& attached,
+                   const PageModel& model, const Paragraph& paragraph, const Setting& setting) {
+  const auto before = [&](size_t glyph) {
+    for (const Attached& it : attached)
+      if (it.kind == Attached::Kind::Ground && it.letters.contains(glyph)) return it.before;
+    return 0.;
+  };
+  for (Row& row : rows) {
+    if (!row.changed || row.index == nothing || row.words.empty()) continue;
+    const Letter& first = row.words.front().letters.front();
+    const Word& last = row.words.back();
+    const double by = before(first.glyph == nothing ? first.anchor : first.glyph) -
+                      before(model.lines()[paragraph.lines[row.index]].glyphs.front());
+    if (by > 0 && last.left + last.width + by > setting.right) continue;
+    for (Word& word : row.words) word.left += by;
+  }
+}
+
 /// A link over the end of a row has an underline in each: they meet when its words do.
 void join_underlines(std::vector<SetText::Moved>& attached, const PageModel& model,
                      const Paragraph& paragraph, double size) {
-  constexpr double widest = 0.6, exact = 0.1;
+  constexpr double widest = 0.7, exact = 0.1;
   const auto below = [&](size_t glyph) {
     return std::ranges::find_if(attached, [&](const SetText::Moved& it) {
       return it.old && it.old->is_underline() && !it.places.empty() &&
@@ -764,6 +784,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     set.rows.clear();
   else if (!set_rows(set.rows, setting, room, set.dropped))
     return Err(EngineError(Kind::TextWouldMoveOthers));
+  if (setting.alignment == Alignment::Left && !setting.anew)
+    align_grounds(set.rows, all_attached, model, paragraph, setting);
   lengthen_leaders(set.rows, model.page, letters);
   if (leaves_traces(set, room, edit.move.length() > 0))
     return Err(EngineError(Kind::TextNotEditable));

@@ -348,6 +348,18 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "never talk.) Tj 1 0 0 1 20 300 Tm (ab) Tj 1 0 0 1 20 276 Tm (cd) Tj "
        "1 0 0 1 20 252 Tm (ef) Tj ET",
        "You were not alone on it, as I saw from the old garden wall."},
+      {"entries that end alike",
+       "BT /F 10 Tf 12 TL 20 300 Td (determinant \\(matrix\\)) Tj T* (get the row \\(matrix\\)) Tj "
+       "T* (set all of it \\(matrix\\)) Tj ET",
+       "get the row (matrix)"},
+      {"what is explained, below a blank line",
+       "BT /F 10 Tf 40 300 Td (It does not have a print statement.) Tj -20 -21 Td (read function) "
+       "Tj 20 -21 Td (It does not have a read function.) Tj ET",
+       "read function"},
+      {"a command in a sentence, with a hyphen of its own",
+       "BT /F 10 Tf 12 TL 20 300 Td (You should always call this one by saying ) Tj /M 10 Tf "
+       "(custom-) Tj T* (name) Tj /F 10 Tf ( and no more.) Tj ET",
+       "You should always call this one by saying custom-name and no more."},
       {"diamonds in front of items",
        "BT /C 10 Tf 20 300 Td <2666> Tj /F 10 Tf 14 0 Td (The network, and all that is in it) Tj "
        "/C 10 Tf -14 -12 Td <2666> Tj /F 10 Tf 14 0 Td (the clocks, and all that they strike) Tj "
@@ -955,6 +967,21 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   open("BT /F 10 Tf 20 300 Td (Trees..............17) Tj ET");
   EXPECT_EQ(places("Trees .............. 17", "All Trees .............. 17"),
             "20 All 34 Trees........ 84 17");
+}
+
+TEST_F(EditPage, EntriesOfAMenuKeepTheirPlaces) {
+  open("BT /F 10 Tf 20 300 Td [(Your trees) -1150 (Your account) -1150 (Help)] TJ ET");
+  const std::string before = texts->texts()[0].text;
+  EXPECT_THAT(places(before, "My trees Your account Help"), ::testing::HasSubstr(" 78 Your"));
+}
+
+TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
+  // The frame leaves room for its title.
+  open(
+      "q 0 0 300 400 re 30 290 42 20 re W* n 10 200 280 100 re S Q BT /F 10 Tf 32 297 Td (Parents) "
+      "Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Sisters"}}), "");
+  EXPECT_NE(apply(ChangeText{key(), "Sisters", {.new_text = "Grandparents"}}), "");
 }
 
 TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
@@ -1692,6 +1719,20 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        Alignment::Right},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
+      {"dates at the right of a letter, in a typewriter font",
+       "BT /M 10 Tf 218 340 Td (G. Hart) Tj -18 -12 Td (University) Tj 6 -12 Td (A. Mounts) Tj -24 "
+       "-12 Td (2 April, 2027) Tj ET",
+       "2 April, 2027", Alignment::Right},
+      {"a line of a receipt",
+       "BT /M 10 Tf 138 300 Td (CAFE) Tj -15 -12 Td (Harbour 8) Tj 9 -12 Td (Tel 55) Tj ET",
+       "Harbour 8", Alignment::Center},
+      {"a word as long as the one above, where others stand in the middle",
+       "BT /F 10 Tf 54.44 300 Td (30) Tj 71.94 0 Td (house) Tj 108.06 0 Td (12) Tj -195.28 -12 Td "
+       "(more of it) Tj 87.22 0 Td (house) Tj 92.78 0 Td (more of it) Tj ET",
+       "house", Alignment::Center},
+      {"a line of which some words are underlined",
+       "BT /F 10 Tf 40 300 Td (All of it by Oliver and Ann) Tj ET 93.3 298 m 158.9 298 l S",
+       "All of it by Oliver and Ann", Alignment::Left},
       {"typewritten in a cell, above a sign that stands in the middle, too",
        "11 290 200 24 re S 11 266 200 24 re S BT /M 10 Tf 84 300 Td ([one two]) Tj 24 -24 Td (+) "
        "Tj "
@@ -1816,6 +1857,26 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   const ShownRule& moved = texts->model().page.rules[0];
   EXPECT_NEAR(moved.box.width(), 27.8, 0.2);
   EXPECT_TRUE(is_inside(moved.box, texts->model().page.clips.at(moved.clip).box));
+
+  // Dotted, dot by dot.
+  std::string dots;
+  for (int x = 45; x < 67; x += 2) dots += fmt::format("{} 298 1 1 re f ", x);
+  open("BT /F 10 Tf 20 300 Td (Look here) Tj ET " + dots);
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
+  ASSERT_EQ(texts->model().page.rules.size(), 1u);
+  EXPECT_GT(texts->model().page.rules[0].box.left, 65);
+  EXPECT_EQ(texts->model().page.rules[0].step, 2);
+
+  // Over the end of a row, in two pieces that meet when the words do.
+  open(
+      "BT /M 10 Tf 12 TL 20 300 Td (It was a cold day in April, and) Tj T* (the clocks were "
+      "striking.) Tj ET 188 298 m 206 298 l S 20 286 m 80 286 l S");
+  TextWish wish{.new_text = texts->texts()[0].text};
+  wish.new_text.replace(wish.new_text.find("April"), 5, "September");
+  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, wish}), "");
+  const auto& joined = texts->model().page.rules;
+  ASSERT_EQ(joined.size(), 2u);
+  EXPECT_NEAR(joined[0].box.right, joined[1].box.left, 0.1);
 
   // Two letters have a line each.
   open("BT /F 10 Tf 20 300 Td (Look x, y) Tj ET 44.5 298 m 49.4 298 l S 55 298 m 60 298 l S");
