@@ -745,7 +745,7 @@ class Flow {
     constexpr double wide = 1.6, widest = 2.5;
     // Nor does a heading have any.
     constexpr size_t a_few = 2;
-    constexpr double of_heading = 0.9;
+    constexpr double of_heading = 1.1;
     const double hole =
         std::clamp(1.3 * widest_gap_, (setting_.lines > a_few ? wide : of_heading) * setting_.size,
                    widest * setting_.size);
