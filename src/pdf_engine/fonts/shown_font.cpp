@@ -1,5 +1,7 @@
 #include "pdf_engine/fonts/shown_font.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 #include "foundation/read_number.h"
@@ -292,6 +294,10 @@ void ShownFont::read_line_ends() {
     const std::u32string text = to_unicode_->text(code);
     if (text.size() != 1 || text[0] >= ' ') continue;
     if (text[0] != '\n' && text[0] != '\r' && text[0] != '\t') return;
+    // The letter that fonts of TeX call "CR" is none.
+    const std::u32string& encoded = texts_[code];
+    if (text[0] == '\r' && !encoded.empty() && u_isalpha(static_cast<UChar32>(encoded[0])))
+      continue;
     ends.push_back(code);
   }
   for (const uint32_t code : ends) texts_[code] = U" ";

@@ -144,6 +144,15 @@ std::vector<Rect> EditablePage::others_drawn_with(size_t text) const {
   return boxes;
 }
 
+std::vector<Point> EditablePage::beginnings(size_t text) const {
+  std::vector<Point> beginnings;
+  for (const size_t shown : drawn_with(text)) {
+    const Place at = model_.page.glyphs[model_.page.shown[shown].first].origin;
+    beginnings.push_back(shown_.to_shown(at.x, at.y));
+  }
+  return beginnings;
+}
+
 std::vector<Point> EditablePage::beginnings_of_others(size_t text) const {
   const auto& glyphs = model_.page.glyphs;
   const std::set<size_t> own = drawn_with(text);
@@ -319,6 +328,8 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin, size
   const Point across = side(size * scale, 0), up = side(0, size);
   drawn.matrix = {across.x, across.y, up.x, up.y, at.x, at.y};
   drawn.size = std::hypot(up.x, up.y);
+  if (drawn.font && drawn.font->kind() == ShownFont::Kind::Type3 && !drawn.shape)
+    drawn.size = static_cast<float>(shown.size);  // its own says nothing
   drawn.outline = static_cast<float>(shown.line_width);
   return drawn;
 }

@@ -1022,10 +1022,12 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (setting.alignment == Alignment::Center && !setting.anew && !setting.may_overlap &&
       room.is_in_middle_of_box() && set_label(rows, dropped, setting, room, stay_in_margin))
     return {};
-  if (setting.alignment == Alignment::Center && !setting.anew &&
-      (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting) ||
-       grow_each(rows, dropped, setting, try_all)))
-    return {};
+  if (setting.alignment == Alignment::Center && !setting.anew) {
+    if (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting)) return {};
+    if (setting.lines > 1 && !setting.may_overlap && room.right_below_rule())
+      return Err(LayoutError::NoRoom);
+    if (grow_each(rows, dropped, setting, try_all)) return {};
+  }
   // Names and addresses at the right edge were broken by hand.
   constexpr size_t a_few = 4;
   if (setting.alignment == Alignment::Right && setting.lines > 1 && setting.lines <= a_few &&
@@ -1040,6 +1042,18 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       !setting.may_overlap && setting.lines == 2 &&
       grow_label(rows, dropped, setting, stay_in_margin))
     return {};
+  // One by itself grows to the right rather than that its words come too close.
+  if (setting.alignment == Alignment::Right && setting.lines == 1 && rows.size() == 1 &&
+      !setting.anew && !setting.may_overlap &&
+      !room.ends_column(rows.front().base, rows.front().right) &&
+      !std::ranges::all_of(rows.front().words, is_amount)) {
+    const std::vector<Flow::Way> loose{{1, margin}, {1, INFINITY}};
+    Setting growing = setting;
+    growing.wraps = false;
+    if (try_each(loose, growing)) return {};
+    growing.alignment = Alignment::Left;
+    if (try_each(loose, growing)) return {};
+  }
   auto result = try_all(setting);
   if (result || setting.anew) return result;
   if (setting.wraps && join_marker(rows.front()) && try_all(setting)) return {};

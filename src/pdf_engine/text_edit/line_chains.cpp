@@ -489,18 +489,30 @@ bool ParagraphFinder::has_lines_of_its_own(const Paragraph& paragraph) const {
 
 /// Further texts begin below or above these, and their labels below those of these.
 bool ParagraphFinder::begins_more_rows(const Paragraph& paragraph) const {
-  constexpr double around = 8, exact = 0.05;
+  constexpr double around = 8, exact = 0.05, wide = 0.9;
   const Line& first = lines_[paragraph.lines[0]];
   const Line* label = text_before(first);
-  return label &&
-         std::ranges::any_of(near(first.base, first.base, around * first.size), [&](size_t i) {
-           const Line& line = lines_[i];
-           if (std::ranges::find(paragraph.lines, i) != paragraph.lines.end() ||
-               !same_frame(line, first) || std::abs(line.left - first.left) > exact * first.size)
-             return false;
-           const Line* other = text_before(line);
-           return other && std::abs(other->left - label->left) < exact * first.size;
-         });
+  const auto begins_at = [&](double place, double at) {
+    return std::abs(place - at) < exact * first.size;
+  };
+  // Both may be one text, with a gap between them.
+  const auto has_gap_there = [&](const Line& line) {
+    for (size_t i = 1; i + 1 < line.text.size(); ++i)
+      if (line.sources[i] == nothing && line.sources[i - 1] != nothing &&
+          line.sources[i + 1] != nothing &&
+          begins_at(left_of(page_, line, line.sources[i + 1]), first.left))
+        return first.left - right_of(page_, line, line.sources[i - 1]) > wide * line.size;
+    return false;
+  };
+  const auto is_row = [&](size_t i) {
+    const Line& line = lines_[i];
+    if (std::ranges::find(paragraph.lines, i) != paragraph.lines.end() || !same_frame(line, first))
+      return false;
+    if (begins_at(line.left, label->left)) return has_gap_there(line);
+    const Line* other = begins_at(line.left, first.left) ? text_before(line) : nullptr;
+    return other && begins_at(other->left, label->left);
+  };
+  return label && std::ranges::any_of(near(first.base, first.base, around * first.size), is_row);
 }
 
 bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
@@ -509,11 +521,12 @@ bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
   if (paragraph.lines.size() < 2) return false;
   // Of two, the first has to be a formula, or their labels are names in a font of their own.
   const bool is_pair = paragraph.lines.size() < fewest && !is_formula(paragraph.lines[0]);
-  if (is_pair && !u_isUUppercase(static_cast<UChar32>(lines_[paragraph.lines[1]].text[0])))
+  const bool has_rows = is_pair && begins_more_rows(paragraph);
+  if (is_pair && !has_rows &&
+      !u_isUUppercase(static_cast<UChar32>(lines_[paragraph.lines[1]].text[0])))
     return false;
   std::vector<double> widths;
   double left = 0;
-  const bool has_rows = is_pair && begins_more_rows(paragraph);
   for (const size_t i : paragraph.lines) {
     const Line& line = lines_[i];
     const Line* label = text_before(line);
@@ -529,8 +542,9 @@ bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
     widths.push_back(label->right - label->left);
   }
   const double widest = std::ranges::max(widths);
-  return 2 * std::ranges::count_if(widths, [&](double it) { return it < shorter * widest; }) >=
-         static_cast<long>(widths.size());
+  return has_rows ||
+         2 * std::ranges::count_if(widths, [&](double it) { return it < shorter * widest; }) >=
+             static_cast<long>(widths.size());
 }
 
 /// "insert (Channel)", "remove (Channel)"

@@ -224,7 +224,7 @@ class Finder {
   }
   /// Side by side. Each begins a little behind its edge, or the first is cut off.
   bool have_own_frames(size_t last, size_t next) const {
-    constexpr double slack = 0.5, narrowest = 0.5, high = 1.5;
+    constexpr double slack = 0.5, narrowest = 0.5, high = 1.2;
     const Glyph &before = page_.glyphs[last], &after = page_.glyphs[next];
     const ShownText &one = page_.shown[before.shown], &other = page_.shown[after.shown];
     if (one.clip == other.clip || one.clip == SIZE_MAX || other.clip == SIZE_MAX ||
@@ -403,7 +403,7 @@ class Finder {
             begins_next_cell(direction, last, piece))
           continue;
         if (i == row.back() && is_page_number(direction, line, piece)) continue;
-        if (stand_in_two_columns(direction, last, piece)) continue;
+        if (stand_in_two_columns(direction, pieces[line.front()].left, last, piece)) continue;
         if (!is_stretched(direction, row, last, piece) &&
             !is_underlined(direction, pieces[line.front()], last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
@@ -479,9 +479,9 @@ class Finder {
   /// One line under both, no longer than they are: a title with a tab in it.
   static bool is_underlined(const Direction& direction, const Piece& first, const Piece& last,
                             const Piece& piece) {
-    constexpr double lowest = 0.2, exact = 0.2;
+    constexpr double lowest = 0.25, exact = 0.2;
     return std::ranges::any_of(direction.rules, [&](const pdf::Rect& rule) {
-      return rule.top < last.base && rule.bottom > last.base - lowest * last.size &&
+      return rule.top < last.base && rule.top > last.base - lowest * last.size &&
              std::abs(rule.left - first.left) < exact * last.size &&
              std::abs(rule.right - piece.right) < exact * last.size;
     });
@@ -629,11 +629,13 @@ class Finder {
   }
 
   /// Their lines are stretched, so that the strip between them is no wider than the gaps in these.
-  bool stand_in_two_columns(const Direction& direction, const Piece& last,
+  /// `start`: where the line begins that `last` ends.
+  bool stand_in_two_columns(const Direction& direction, double start, const Piece& last,
                             const Piece& piece) const {
-    constexpr double narrowest = 0.45;
+    constexpr double narrowest = 0.45, shortest = 10;
     constexpr int many = 4;
-    return piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
+    return last.right - start > shortest * last.size && !is_dot(last) && !is_number(piece) &&
+           piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
            !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
   }
 
@@ -1229,10 +1231,11 @@ double spread_of(const PageText& page, const ShownText& shown) {
   // Where blanks are letters, too, no gap stands for one.
   const bool is_meant =
       (said > 0 && std::abs(spread - said) < slack) || (has_blanks && gaps.size() >= several);
-  return is_meant && 2 * same > static_cast<long>(gaps.size()) && spread > least * shown.size &&
-                 spread < most * shown.size
-             ? spread
-             : 0;
+  // "7 of 8" has two gaps of three.
+  const bool is_even = gaps.size() > several ? 2 * same > static_cast<long>(gaps.size())
+                                             : same == static_cast<long>(gaps.size());
+  return is_meant && is_even && spread > least * shown.size && spread < most * shown.size ? spread
+                                                                                          : 0;
 }
 
 bool hangs_down(const PageText& page, size_t glyph) {

@@ -19,6 +19,8 @@ using namespace pdf::fonts;
 namespace {
 
 constexpr char32_t first_foreign = 0x80;
+/// Stands for all that are not known.
+constexpr uint32_t any_code = UINT32_MAX;
 
 /// Only East Asian letters are really as wide as they are high.
 bool is_square(char32_t character) {
@@ -184,7 +186,90 @@ std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t ind
   if (!has_width(font, *code, character)) return std::nullopt;
   NewLetter letter{.character = character, .bytes = font.bytes_of(*code), .font = index};
   measure(letter, font.width(code->value), shown, style);
+  const ShownText& text = page_.shown[shown];
+  letter.width += unsaid_width(font, code->value, character) * text.size * style.scale;
   return letter;
+}
+
+/// Some files have wrong widths and move each letter to its place: always by as much behind "e".
+std::map<uint32_t, double> LetterCase::unsaid_widths(const ShownFont& font) const {
+  constexpr double exact = 0.01, clearly = 0.015;
+  constexpr size_t several = 3;
+  std::map<uint32_t, std::vector<double>> gaps;
+  std::vector<double> all;
+  for (size_t i = 1; i < page_.glyphs.size(); ++i) {
+    const Glyph &letter = page_.glyphs[i - 1], &next = page_.glyphs[i];
+    const ShownText& text = page_.shown[letter.shown];
+    if (letter.shown != next.shown || text.state.font.get() != &font || letter.is_blank() ||
+        next.is_blank())
+      continue;
+    const double gap = (dot(text.along, next.origin - letter.origin) - letter.width) / text.size;
+    if (!(std::abs(gap) < word_gap)) continue;
+    gaps[letter.code.value].push_back(gap);
+    all.push_back(gap);
+  }
+  std::map<uint32_t, double> widths;
+  if (all.empty()) return widths;
+  const auto middle_of = [](std::vector<double>& values) {
+    const auto middle = values.begin() + static_cast<long>(values.size() / 2);
+    std::ranges::nth_element(values, middle);
+    return *middle;
+  };
+  const double usual = middle_of(all);
+  size_t steady = 0, moved = 0;
+  for (auto& [code, own] : gaps) {
+    if (own.size() < several) continue;
+    const double middle = middle_of(own);
+    const auto same =
+        std::ranges::count_if(own, [&](double gap) { return std::abs(gap - middle) < exact; });
+    if (5 * same < 4 * static_cast<long>(own.size())) continue;
+    ++steady;
+    moved += std::abs(middle - usual) > clearly;
+    widths[code] = middle;
+  }
+  // Others move a few letters closer to some that follow.
+  if (4 * moved < steady) return {};
+  if (!widths.empty()) widths[any_code] = usual;
+  return widths;
+}
+
+/// All letters that a page did not need may have got one width.
+bool LetterCase::is_filler(const ShownFont& font, uint32_t code) {
+  constexpr uint32_t first = 33, end = 127;
+  constexpr int many = 24;
+  if (font.kind() == ShownFont::Kind::Composite || font.kind() == ShownFont::Kind::Type3 ||
+      !font.is_embedded() || look_of(font).generic == GenericClass::Monospace ||
+      codes_[&font].contains(code))
+    return false;
+  int same = 0;
+  for (uint32_t other = first; other < end; ++other)
+    same += !codes_[&font].contains(other) && font.width(other) == font.width(code);
+  return same >= many;
+}
+
+const std::map<uint32_t, double>& LetterCase::known_unsaid_widths(const ShownFont& font) {
+  auto [entry, is_new] = unsaid_widths_.try_emplace(&font);
+  if (is_new) entry->second = unsaid_widths(font);
+  return entry->second;
+}
+
+bool LetterCase::moves_each_letter(const ShownFont& font) {
+  return known_unsaid_widths(font).contains(any_code);
+}
+
+double LetterCase::unsaid_width(const ShownFont& font, uint32_t code, char32_t character) {
+  const auto& widths = known_unsaid_widths(font);
+  for (const uint32_t known : {code, any_code})
+    if (const auto found = widths.find(known); found != widths.end()) return found->second;
+  if (!is_filler(font, code)) return 0;
+  // As much white behind the letter as there is in front of it.
+  float left = INFINITY, right = -INFINITY;
+  for (const auto& [drawn, shape] : drawn_letters(reader_, font, {{character, code}}))
+    for (const LetterShape::Step& step : shape.steps)
+      if (step.kind != LetterShape::Step::Kind::Close)
+        left = std::min(left, step.points[0].x), right = std::max(right, step.points[0].x);
+  const double missing = left < right ? left + right - font.width(code) : 0;
+  return unsaid_widths_[&font][code] = missing;
 }
 
 LetterShape LetterCase::shape(size_t font, char32_t character) {
@@ -289,8 +374,35 @@ std::optional<NewLetter> LetterCase::from_added(size_t font, char32_t character,
   auto plain = from_added(font, character);
   if (!plain) return std::nullopt;
   NewLetter letter{.character = character, .bytes = std::move(plain->bytes), .font = font};
-  measure(letter, plain->width, shown, style);
+  Style fitting = style;
+  fitting.scale *= scale_beside_pictures(font, shown);
+  measure(letter, plain->width, shown, fitting);
   return letter;
+}
+
+/// Letters that are pictures have no size, only widths: those of another font are to agree.
+double LetterCase::scale_beside_pictures(size_t font, size_t shown) {
+  const ShownText& text = page_.shown[shown];
+  if (text.state.font->kind() != ShownFont::Kind::Type3) return 1;
+  const auto [entry, is_new] =
+      picture_scales_.try_emplace({font, text.state.font.get(), std::lround(100 * text.size)}, 1);
+  if (!is_new) return entry->second;
+  constexpr size_t fewest = 4;
+  constexpr double smallest = 0.7, largest = 1.4;
+  std::map<char32_t, double> widths;
+  for (const Glyph& glyph : page_.glyphs) {
+    const ShownText& other = page_.shown[glyph.shown];
+    if (other.state.font == text.state.font && std::abs(other.size - text.size) < 0.01 &&
+        glyph.text.size() == 1 && u_isalpha(static_cast<UChar32>(glyph.text[0])) &&
+        fonts_[font].added->has(glyph.text[0]))
+      widths.emplace(glyph.text[0], glyph.width);
+  }
+  double sum = 0, own = 0;
+  for (const auto& [character, width] : widths)
+    sum += width, own += text.size * fonts_[font].added->char_width(character) / 1000;
+  if (widths.size() >= fewest && own > 0 && sum > smallest * own && sum < largest * own)
+    entry->second = sum / own;
+  return entry->second;
 }
 
 /// In fonts_, or SIZE_MAX.
@@ -359,9 +471,12 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
   if (style.changes_font())
     return from_added(find_substitute(character, look), character, shown, style);
   if (is_square(character)) {
+    const Square& nearest = nearest_square(shown);
     Style fitting = style;
-    fitting.scale *= scale_of_squares(shown);
-    return from_added(find_substitute(character, look), character, shown, fitting);
+    fitting.scale *= nearest.scale;
+    FontLook fitting_look = look;
+    fitting_look.generic = nearest.generic.value_or(look.generic);
+    return from_added(find_substitute(character, fitting_look), character, shown, fitting);
   }
   for (const StandIn& nearest : stand_ins(*page_.shown[shown].state.font)) {
     Style fitting = style;
@@ -373,10 +488,10 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
   return std::nullopt;
 }
 
-/// East Asian letters are often set a little smaller than the Latin ones beside them: as the
-/// nearest on the page.
-double LetterCase::scale_of_squares(size_t shown) {
-  const auto [entry, is_new] = square_scales_.try_emplace(shown, 1);
+/// East Asian letters are often set a little smaller than the Latin ones beside them, and in
+/// another kind of font: as the nearest on the page.
+const LetterCase::Square& LetterCase::nearest_square(size_t shown) {
+  const auto [entry, is_new] = squares_.try_emplace(shown);
   const auto scale_at = [&](size_t i) {
     const ShownText& text = page_.shown[i];
     for (size_t glyph = text.first; glyph < text.end; ++glyph) {
@@ -392,7 +507,7 @@ double LetterCase::scale_of_squares(size_t shown) {
     for (const size_t i : {shown - away, shown + away})
       if (const double scale = i < page_.shown.size() ? scale_at(i) : 0;
           scale > smallest && scale < largest)
-        return entry->second = scale;
+        return entry->second = {scale, look_of(*page_.shown[i].state.font).generic};
   return entry->second;
 }
 
@@ -426,6 +541,7 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
 bool LetterCase::says_other_letters(const ShownFont& font) {
   constexpr size_t many = 40;
   size_t pairs = 0, odd = 0;
+  std::set<std::u32string> kinds;  // "mA" and "dB" are units, however often they stand there
   for (size_t i = 1; i < page_.glyphs.size(); ++i) {
     const Glyph &before = page_.glyphs[i - 1], &letter = page_.glyphs[i];
     const ShownText& shown = page_.shown[letter.shown];
@@ -434,9 +550,12 @@ bool LetterCase::says_other_letters(const ShownFont& font) {
         (letter.origin - before.origin).length() > before.width + word_gap * shown.size)
       continue;
     ++pairs;
-    odd += !is_lower(letter.text[0]);
+    if (is_lower(letter.text[0])) continue;
+    ++odd;
+    kinds.insert(before.text + letter.text);
   }
-  if (pairs >= many && odd * 3 > pairs) return true;
+  constexpr size_t a_few = 5;
+  if (pairs >= many && odd * 3 > pairs && kinds.size() > a_few) return true;
   constexpr size_t fewest = 8;
   size_t accents = 0, ornaments = 0, all = 0;
   const std::string family = family_key(font.name());

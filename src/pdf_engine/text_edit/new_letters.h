@@ -75,6 +75,8 @@ class LetterCase {
   /// How far letters of the page reach beyond their widths and their line, for a size of 1: left,
   /// down, right, up. Only those of embedded fonts, as only they can have swashes.
   const pdf::Rect& reach(const ShownFont& font);
+  /// The widths of its letters are wrong: what parts them on the page makes up for that.
+  bool moves_each_letter(const ShownFont& font);
 
  private:
   using Letters = pdf::fonts::Letters;
@@ -92,7 +94,12 @@ class LetterCase {
   bool says_other_letters(const ShownFont& font);
   double scale_of_pictures(const ShownText& shown, size_t added);
   double scale_of_typewriter(const pdf::fonts::ShownFont& font);
-  double scale_of_squares(size_t shown);
+  struct Square {
+    double scale = 1;
+    std::optional<pdf::fonts::GenericClass> generic;
+  };
+  const Square& nearest_square(size_t shown);
+  double scale_beside_pictures(size_t font, size_t shown);
   /// Fonts that stand in for one of the page, judged by its letters, if possible; the last is
   /// built-in.
   const std::vector<pdf::fonts::StandIn>& stand_ins(const ShownFont& font);
@@ -113,6 +120,11 @@ class LetterCase {
   /// Brings in what other pages have under this name: each page may have a subset of its own.
   void add_from_document(std::string_view name);
   void measure(NewLetter& letter, double width, size_t shown, const Style& style) const;
+  /// What a letter takes besides the width that its font says, for a size of 1.
+  double unsaid_width(const ShownFont& font, uint32_t code, char32_t character);
+  std::map<uint32_t, double> unsaid_widths(const ShownFont& font) const;
+  const std::map<uint32_t, double>& known_unsaid_widths(const ShownFont& font);
+  bool is_filler(const ShownFont& font, uint32_t code);
 
   const pdf::Reader& reader_;
   const PageText& page_;
@@ -120,9 +132,11 @@ class LetterCase {
   std::map<const ShownFont*, Letters> letters_;
   std::map<const ShownFont*, FontLook> looks_;
   std::map<const ShownFont*, std::vector<pdf::fonts::StandIn>> stand_ins_;
-  std::map<size_t, double> square_scales_;
+  std::map<size_t, Square> squares_;
+  std::map<std::tuple<size_t, const ShownFont*, long>, double> picture_scales_;
   std::map<const ShownFont*, std::string> names_;
   std::map<const ShownFont*, pdf::Rect> reaches_;
+  std::map<const ShownFont*, std::map<uint32_t, double>> unsaid_widths_;
   std::vector<NewFont> fonts_;
   /// Of all pages, by name without the subset's tag; read when the first letter is missing.
   std::optional<std::multimap<std::string, pdf::Reference, std::less<>>> document_fonts_;

@@ -63,7 +63,7 @@ class ParagraphFinder {
   std::span<const size_t> near(double low, double high, double reach) const;
   double usual_leading(const std::vector<const Paragraph*>& paragraphs, const Line& line) const;
   bool begins_sentence_apart(size_t above, size_t number) const;
-  bool leaves_item(size_t first, size_t number) const;
+  bool leaves_item(size_t first, std::span<const size_t> lines) const;
   const ShownFont* font_of(size_t glyph) const;
   bool begins_entry(size_t above, size_t below) const;
   std::pair<double, double> cell_around(const Line& upper, const Line& lower) const;
@@ -140,6 +140,7 @@ class ParagraphFinder {
   bool runs_over(const Paragraph& paragraph, double edge) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
   long others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const;
+  bool has_rounded_places(const Line& line) const;
   bool is_stretched(const Paragraph& paragraph, double clearly = 0.025) const;
   [[nodiscard]] bool has_exact_gaps(const Paragraph& paragraph) const;
   bool has_even_gaps(const Paragraph& paragraph) const;

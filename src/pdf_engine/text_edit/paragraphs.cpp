@@ -49,7 +49,7 @@ std::vector<Paragraph> ParagraphFinder::run() {
         return all || labelled.contains(k) ||
                (has_formulas && is_formula(lines[k - 1]) && is_formula(lines[k])) ||
                counts_on(lines_[lines[k - 1]].text, lines_[lines[k]].text) ||
-               begins_entry(lines[k - 1], lines[k]) || leaves_item(lines[0], lines[k]) ||
+               begins_entry(lines[k - 1], lines[k]) || leaves_item(lines[0], lines.subspan(k)) ||
                (is_centred && begins_sentence_apart(lines[k - 1], lines[k]));
       };
       size_t first = 0;
@@ -238,11 +238,14 @@ bool ParagraphFinder::begins_sentence_apart(size_t above, size_t number) const {
          !u_isULowercase(static_cast<UChar32>(lower.text[0]));
 }
 
-/// Further out than the bullet above it.
-bool ParagraphFinder::leaves_item(size_t first, size_t number) const {
-  const Line &item = lines_[first], &line = lines_[number];
-  return item.text.size() > 2 && item.text[1] == U' ' && is_bullet(item.text[0]) &&
-         line.left < item.left - 0.5 * line.size;
+/// Further out than the bullet above it, or than the number, with an indent of its own.
+bool ParagraphFinder::leaves_item(size_t first, std::span<const size_t> lines) const {
+  const Line &item = lines_[first], &line = lines_[lines[0]];
+  if (item.text.size() > 2 && item.text[1] == U' ' && is_bullet(item.text[0]) &&
+      line.left < item.left - 0.5 * line.size)
+    return true;
+  return has_marker(item) && line.left < item.left - 0.1 * line.size && lines.size() > 1 &&
+         lines_[lines[1]].left < line.left - 0.5 * line.size;
 }
 
 const ShownFont* ParagraphFinder::font_of(size_t glyph) const {

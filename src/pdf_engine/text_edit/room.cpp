@@ -99,7 +99,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.bottom > own.bottom - 0.35 * size_ && box.top < own.top + 0.3 * size_ &&
         box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
       traces_.push_back(box);
-  own_right_ = own.right;
+  own_left_ = own.left, own_right_ = own.right;
   find_frames();
   find_surroundings(own);
   find_neighbours(own);
@@ -138,8 +138,12 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     });
     // The text may take half of a blank behind it.
     const double taken = is_own ? 0.5 * box.width() : 0;
+    // Large pictures have white around them.
+    constexpr double large = 4;
+    const bool is_large = is_area && std::min(box.width(), box.height()) > large * size_;
     if (!under_text)
-      boxes_.push_back({{box.left + taken, box.bottom, box.right, box.top}, 0.15 * size_});
+      boxes_.push_back(
+          {{box.left + taken, box.bottom, box.right, box.top}, (is_large ? 0.5 : 0.15) * size_});
     if (!is_area && (is_own || is_underscore(box))) return;
     drawn_.push_back({box, is_area});
     if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);
@@ -766,7 +770,20 @@ double Room::usual_margin(double left) const {
   return std::max(text_right_, area_.right - std::max(margin, 2 * size_));
 }
 
+std::optional<double> Room::right_below_rule() const {
+  constexpr double farthest = 4, exact = 0.1, thin = 0.3;
+  const double top = lines_[paragraph_.lines[0]].base;
+  for (const Box& box : boxes_)
+    if (const pdf::Rect& rule = box.box;
+        !box.base && rule.height() < thin * size_ && rule.bottom > top &&
+        rule.bottom < top + farthest * size_ && rule.right > own_right_ &&
+        std::abs(rule.left + rule.right - own_left_ - own_right_) < 2 * exact * size_)
+      return rule.right;
+  return std::nullopt;
+}
+
 double Room::margin_of_titles() const {
+  if (const auto right = right_below_rule()) return *right;
   constexpr double usual = 0.12;
   return std::max(text_right_, area_.right - usual * area_.width());
 }

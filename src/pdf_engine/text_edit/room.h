@@ -18,6 +18,8 @@ class Room {
   double usual_margin(double left) const;
   /// The same in a frame, or on the colour of a menu; infinitely far where it stands in none.
   double margin_in_frame(double left) const;
+  /// A line over a column, with the same middle as the text, tells how wide that is.
+  std::optional<double> right_below_rule() const;
   /// The same for lines in the middle, which tell nothing about the page's margins.
   double margin_of_titles() const;
   bool is_free(double left, double right, double bottom, double top) const;
@@ -116,7 +118,7 @@ class Room {
   };
   std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
-  double own_right_ = 0;
+  double own_left_ = 0, own_right_ = 0;
   double border_left_ = -INFINITY, border_right_ = INFINITY;  // of the column that it stands in
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;

@@ -111,6 +111,9 @@ bool ParagraphFinder::is_indented_code(const Line& line) const {
   constexpr double around = 6;
   const auto number = static_cast<size_t>(&line - lines_.data());
   if (!entries_[number].is_typewriter || cells_[number]) return false;
+  // But not what stands in the middle of its cell.
+  const auto [start, end] = cell_of(line);
+  if (std::abs(start + end - line.left - line.right) < 0.1 * line.size) return false;
   const double letter = page_.glyphs[line.glyphs[0]].width;
   return std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
     const Line& other = lines_[i];
@@ -218,6 +221,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   bool is_repeated = false;
   // Another number is as long as this one.
   bool has_twin = false;
+  bool begins_as_number = false;  // which is longer or shorter
   double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
   constexpr double shortest_full = 20;
   bool is_full = false;
@@ -252,6 +256,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     if (is_number && is_figure(other) && left > apart)
       ++(right <= exact ? figures_end : figures_differ);
     has_twin |= left <= exact && right <= exact && is_figure(other);
+    begins_as_number |= left <= exact && right > apart && is_figure(other);
     // Bullets of inner items stand anywhere.
     constexpr double small = 0.8;
     const bool is_sign = other.glyphs.size() == 1 && other.size < small * line.size &&
@@ -290,7 +295,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
       line.right - line.left > std::max(most_of_page * area.width(), shortest_full * line.size);
   // Or by accident, where several begin at the same place.
   constexpr int several_begin = 4;
-  if (is_centred) centres.next += lefts.sum() >= several_begin ? 3 : 6;
+  // But hardly at the very middle of the page.
+  const bool is_exact = is_middle(area.left, area.right, 0.01 * line.size) && lefts.next == 0;
+  if (is_centred) centres.next += lefts.sum() >= several_begin && !is_exact ? 3 : 6;
   if (lefts.sum() + rights.sum() + centres.sum() == 0 && is_middle_of_shape(line)) {
     paragraph.alignment = Alignment::Center;
     return;
@@ -304,6 +311,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   constexpr int a_few = 3;
   const bool is_heading =
       line.left <= column_left + exact && lefts.sum() >= a_few && rights.next <= one_neighbour;
+  // Or several others begin there, too, and none but that one ends at this place.
+  constexpr int several_around = 5, one_far_away = 2;
+  const bool is_entry = !is_number && lefts.sum() >= several_around &&
+                        rights.next <= one_neighbour && rights.others <= one_far_away;
   // The title of a slide has the middle of one other line by accident.
   const bool is_heading_of_all =
       lines_.size() > 1 && std::ranges::none_of(lines_, [&](const Line& other) {
@@ -320,7 +331,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Left;
   else if (figures_end > 2 * figures_differ && lefts.sum() == 0 && rights.next > 0)
     paragraph.alignment = Alignment::Right;
-  else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long || is_heading) &&
+  // A column of equal ones, where texts far away begin by accident.
+  else if (is_number && has_twin && !begins_as_number && centres.next == 0 &&
+           ends_cell(line, cell_left, cell_right))
+    paragraph.alignment = Alignment::Right;
+  else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long || is_heading || is_entry) &&
            (lefts.sum() >= centres.sum() || begins_column))
     paragraph.alignment = Alignment::Left;
   else if (is_weak && lefts.sum() == 0 && !begins_block && !is_code &&
@@ -529,6 +544,9 @@ bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area
     if (&other != &line) ends.push_back(other.right);
   }
   if (std::abs(area.right - line.right - (left - area.left)) <= tolerance) return true;
+  // The only text of a page.
+  constexpr double widest_margin = 0.12;
+  if (ends.empty() && area.right - line.right < widest_margin * area.width()) return true;
   // On a title page, all may begin anywhere and end at one place.
   constexpr long several = 2;
   const auto at_edge = std::ranges::count_if(

@@ -107,8 +107,12 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
       count > 1 ? (first.base - last.base) / static_cast<double>(count - 1) : 1.2 * size;
   if (count > 1) paragraph.alignment = alignment_of(paragraph, size);
   constexpr size_t longest_name = 4;
+  constexpr double widest_name = 20;
   if (count > 1 && count <= longest_name && paragraph.alignment == Alignment::Left &&
-      std::ranges::all_of(paragraph.lines, [&](size_t i) { return is_middle_of_shape(lines_[i]); }))
+      std::ranges::all_of(paragraph.lines, [&](size_t i) {
+        return lines_[i].right - lines_[i].left < widest_name * size &&
+               is_middle_of_shape(lines_[i]);
+      }))
     paragraph.alignment = Alignment::Center;
 
   // Its column is as wide as the lines around it that begin at the same edge.
@@ -407,6 +411,24 @@ long ParagraphFinder::others_end_at(double edge, const Paragraph& paragraph, dou
   });
 }
 
+/// Some programs round the places of words: no two gaps are equal, whether they fill a line or not.
+bool ParagraphFinder::has_rounded_places(const Line& line) const {
+  constexpr size_t fewest = 4;
+  constexpr double same = 0.015;
+  std::vector<double> gaps;
+  for (size_t i = 1; i + 1 < line.text.size(); ++i)
+    if (line.sources[i] == nothing && line.sources[i - 1] != nothing)
+      gaps.push_back(left_of(page_, line, line.sources[i + 1]) -
+                     right_of(page_, line, line.sources[i - 1]));
+  if (gaps.size() < fewest) return false;
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::ranges::nth_element(gaps, middle);
+  const double usual = *middle;
+  return 2 * std::ranges::count_if(
+                 gaps, [&](double gap) { return std::abs(gap - usual) < same * line.size; }) <=
+         static_cast<long>(gaps.size());
+}
+
 /// All lines but the last have other gaps between their words than that one: they were made to
 /// fill the column.
 bool ParagraphFinder::is_stretched(const Paragraph& paragraph, double clearly) const {
@@ -417,6 +439,7 @@ bool ParagraphFinder::is_stretched(const Paragraph& paragraph, double clearly) c
   constexpr double widest = 0.42;
   return std::ranges::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1, [&](size_t i) {
     const double gap = word_gap_of(lines_[i]);
+    if (has_rounded_places(lines_[i])) return false;
     if (has_stretched_letters(i) && !has_stretched_letters(paragraph.lines[count - 1])) return true;
     return usual > 0 ? gap > 0 && std::abs(gap - usual) > clearly * lines_[i].size
                      : gap > widest * lines_[i].size && !entries_[i].is_typewriter;
@@ -526,11 +549,13 @@ bool ParagraphFinder::others_are_ragged(const Paragraph& pair,
                                         const std::vector<Paragraph>& all) const {
   size_t ragged = 0;
   for (const Paragraph& other : all) {
-    const bool is_pair = other.lines.size() == pair.lines.size() && &other != &pair &&
-                         !other.ends_early[0] && other.alignment == Alignment::Left;
+    const bool is_pair =
+        other.lines.size() == pair.lines.size() && &other != &pair && !other.ends_early[0] &&
+        (other.alignment == Alignment::Left ||
+         (other.alignment == Alignment::Justify && is_ragged_pair(other)));
     if (other.lines.size() <= pair.lines.size() && !is_pair) continue;
-    if (other.alignment == Alignment::Justify) return false;
-    ragged += other.alignment == Alignment::Left &&
+    if (other.alignment == Alignment::Justify && !is_pair) return false;
+    ragged += (other.alignment == Alignment::Left || is_pair) &&
               entries_[other.lines[0]].font == entries_[pair.lines[0]].font;
   }
   return ragged > 0;

@@ -217,6 +217,7 @@ namespace {
 
 /// Where a word of the old text stands in the new one, behind `from`.
 size_t find_word(std::u32string_view text, std::u32string_view word, bool is_small, size_t from) {
+  if (word.front() == unreadable) return text.find(word, from);
   const auto is_alphanumeric = [](char32_t c) {
     return c == U'_' || u_isalnum(static_cast<UChar32>(c)) != 0;
   };
@@ -341,7 +342,8 @@ void PageTexts::find_special_words(size_t number, const ParagraphText& text,
     if (text.sources[start].glyph == nothing) continue;
     const auto kind = kind_of(start);
     bool is_name = false;
-    for (; end < piece.end; ++end) {
+    const bool is_unreadable = text.text[start] == unreadable;
+    for (; end < piece.end && !is_unreadable && text.text[end] != unreadable; ++end) {
       const bool is_underscore = underscores.contains(end);
       if (!is_underscore && (text.sources[end].glyph == nothing || kind_of(end) != kind)) break;
       is_name |= is_underscore;
@@ -349,7 +351,8 @@ void PageTexts::find_special_words(size_t number, const ParagraphText& text,
     constexpr double small = 0.9;
     const double size = static_cast<double>(std::get<long>(kind.first)) /
                         static_cast<double>(std::get<long>(usual.first));
-    if (kind != usual || is_name) piece.special.push_back({start, end, size < small, is_name});
+    if (kind != usual || is_name || is_unreadable)
+      piece.special.push_back({start, end, size < small, is_name});
   }
 }
 

@@ -554,12 +554,27 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "houses \\(8\\)) Tj 1 0 0 1 20 291 Tm (.houses) Tj 1 0 0 1 60 291 Tm (Houses only, all of "
        "these \\(16\\)) Tj 1 0 0 1 20 282 Tm (.new) Tj 1 0 0 1 60 282 Tm (Others) Tj ET",
        "Houses only, all of these (16)"},
+      {"two rows of a list, below one whose number and text are one",
+       "BT /M 8 Tf 1 0 0 1 20 300 Tm (// 0x20  all of the gardens, with trees) Tj 1 0 0 1 20 291 "
+       "Tm "
+       "(// 0x40) Tj 1 0 0 1 63.2 291 Tm (the old houses of the town, and) Tj 1 0 0 1 20 282 Tm "
+       "(// "
+       "0x80) Tj 1 0 0 1 63.2 282 Tm (large ones) Tj ET",
+       "large ones"},
       {"half of a word that stands before another hyphen, too",
        "BT /F 10 Tf 12 TL 4.209 Tw 20 300 Td (All that is involved in excitation-) Tj T* 6.902 Tw "
        "(contraction, and excitation-things) Tj T* 1.1 Tw (are all of them in it, and others too) "
        "Tj T* 0 Tw (as well.) Tj ET",
        "All that is involved in excitation-contraction, and excitation-things are all of them in "
        "it, and others too as well."},
+      {"a paragraph with an indent of its own behind the last item",
+       "BT /F 10 Tf 12 TL 30 300 Td (1. All of the houses) Tj T* (2. All of the gardens) Tj -2 -12 "
+       "Td (It was a bright cold day in April, and the clocks) Tj -8 -12 Td (were striking "
+       "thirteen for all of the people) Tj ET",
+       "2. All of the gardens"},
+      {"a title with a tab in it, and one line below both words",
+       "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
+       "Houses Gardens"},
       {"two blanks behind a sentence of a full line",
        "BT /F 10 Tf 12 TL 5 Tw 20 300 Td (registers of those houses.  In such a day, the) Tj T* "
        "(registers of those houses:  In such a day, all) Tj ET",
@@ -648,6 +663,12 @@ TEST_F(EditPage, QuotedWordsKeepTheirFigures) {
 TEST_F(EditPage, WhatWasCutOffStaysUnseen) {
   open("q 10 10 100 100 re W n BT /F 10 Tf 20 300 Td (a note of the printer) Tj ET Q");
   EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::Hidden);
+}
+
+TEST_F(EditPage, CellsGoOnCuttingTheirTextsOff) {
+  open("q 10 290 80 20 re W n BT /F 10 Tf 20 300 Td (All of the houses and the gardens) Tj ET Q");
+  const std::string before = texts->texts().at(0).text;
+  EXPECT_NE(apply(ChangeText{key(), before, {.new_text = before + " too"}}), "") << "out of sight";
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
@@ -1025,6 +1046,13 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   open("BT /F 10 Tf 20 300 Td [(a)-400(b)-400(c)-400(d)] TJ ET");
   EXPECT_EQ(texts->texts()[0].text, "a b c d");
 
+  // A program that moved each letter had other widths in mind than the font.
+  open("BT /F 10 Tf 20 300 Td [(n)-100(e)50(n)-100(e)50(n)-100(e)50(n)-100(e)] TJ ET");
+  const auto old = need(texts->set({.new_text = "nenenene"})).rows.at(0).letters;
+  const auto moved = need(texts->set({.new_text = "enen"})).rows.at(0).letters;
+  EXPECT_NEAR(moved[1].x - moved[0].x, old[2].x - old[1].x, 0.01);
+  EXPECT_NEAR(moved[2].x - moved[1].x, old[1].x - old[0].x, 0.01);
+
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
   const auto word = need(texts->set({.new_text = "To cases houses"})).rows.at(0);
@@ -1380,12 +1408,19 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "q /P gs 60 280 m 40 300 40 306 60 330 c 90 330 90 280 60 280 c f Q BT /F 10 Tf 20 300 Td "
        "(one) Tj ET",
        "one", "one and more", "20 one 39 and 59 more"},
+      {"two lines that may have ended at the margin of the page",
+       "BT /F 20 Tf 20 300 Td (All of these houses) Tj 0 -24 Td (surroundings) Tj ET",
+       "All of these houses surroundings", "All of these old houses surroundings",
+       "20 All 48 of 70 these 125 old 157 houses"},
       {"numbers part paragraphs",
        "BT /F 10 Tf 12 TL 20 300 Td (1. It was bright, and the clocks) Tj T* (were all striking "
        "thirteen there) Tj 0 -24 Td (2. It was cold, and the clocks) Tj ET",
        "1. It was bright, and the clocks were all striking thirteen there",
        "1. It was bright, and all of the other clocks were all striking thirteen there at once",
        "20 1. 31 It 39 was 60 bright, 91 and 110 all 123 of 134 the"},
+      {"at the right edge, with another text too close at the left",
+       "BT /F 10 Tf 60 300 Td (1) Tj 139.4 0 Td (6) Tj 35.04 0 Td (7) Tj ET", "7", "7 on al",
+       "234 7 243 on 257 al"},
       {"a title above a column that it does not stand in",
        "BT /F 20 Tf 20 340 Td (Houses and Gardens) Tj /F 7 Tf 12 TL 0 -50 Td (all of the houses "
        "and the gardens, too) Tj T* (and all of the gardens the houses, too) Tj T* (the gardens "
@@ -1620,8 +1655,21 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
        "(hope) Tj -78.6 -100 Td (map of it) Tj ET",
        "map", Alignment::Center},
+      {"a title in the very middle of the page, though others begin where it does",
+       "BT /F 10 Tf 109.973 300 Td (The title of a page) Tj 0 -40 Td (and some of its lines, which "
+       "go on) Tj 0 -12 Td (for a while and then end) Tj 0 -30 Td (somewhere else than it does) Tj "
+       "-25 -30 Td (and further out, with more of them) Tj ET",
+       "The title of a page", Alignment::Center},
+      {"all that stands on a page, at its right margin",
+       "BT /F 10 Tf 180 300 Td (The title of the page) Tj ET", "The title of the page",
+       Alignment::Right},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
+      {"typewritten in a cell, above a sign that stands in the middle, too",
+       "11 290 200 24 re S 11 266 200 24 re S BT /M 10 Tf 84 300 Td ([one two]) Tj 24 -24 Td (+) "
+       "Tj "
+       "ET",
+       "[one two]", Alignment::Center},
       {"the key of a line in a chart",
        "60 250 m 60 340 l 189.5 250 m 189.5 340 l S 3 w 80 303 m 100 303 l S "
        "BT /F 10 Tf 104 300 Td (Gardens) Tj ET",
@@ -1641,6 +1689,12 @@ TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
   const auto drawn = need(texts->set({.new_text = "abcd"})).rows.at(0).drawn;
   EXPECT_EQ(drawn.at(1).colour, (Colour{255, 0, 0}));
   EXPECT_EQ(drawn.at(2).colour, Colour());
+
+  open("BT /F 12 Tf 20 300 Td (C) Tj /F 9 Tf (OMMON) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "COMMON", {.new_text = "COMMON", .italic = true}}), "");
+  const auto capitals = need(texts->set({.new_text = "COMMON"})).rows.at(0).drawn;
+  EXPECT_FLOAT_EQ(capitals.at(0).size, 12);
+  EXPECT_FLOAT_EQ(capitals.at(1).size, 9) << "small capitals stay small";
 }
 
 TEST_F(EditPage, SetsATextInAnotherLook) {
