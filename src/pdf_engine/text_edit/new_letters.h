@@ -92,7 +92,6 @@ class LetterCase {
   const std::string& name_of(const ShownFont& font);
   /// In a built-in font, or whatever else has it.
   bool says_other_letters(const ShownFont& font);
-  double scale_of_pictures(const ShownText& shown, size_t added);
   double scale_of_typewriter(const pdf::fonts::ShownFont& font);
   struct Square {
     double scale = 1;

@@ -927,6 +927,14 @@ bool Room::parts_formula(double left, double right, double base) const {
   });
 }
 
+bool Room::touches_next(double right, double base) const {
+  constexpr double close = 0.12, high = 0.5;
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    return box.base && std::abs(*box.base - base) < high * size_ &&
+           std::abs(box.box.left - right) < close * size_;
+  });
+}
+
 bool Room::holds(size_t glyph) const {
   const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
   const double base = base_of(glyph);
