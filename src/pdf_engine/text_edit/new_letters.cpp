@@ -386,7 +386,8 @@ double LetterCase::scale_beside_pictures(size_t font, size_t shown) {
   if (text.state.font->kind() != ShownFont::Kind::Type3) return 1;
   const auto [entry, is_new] =
       picture_scales_.try_emplace({font, text.state.font.get(), std::lround(100 * text.size)}, 1);
-  if (!is_new) return entry->second;
+  // Widths of other letters than they say tell nothing.
+  if (!is_new || says_other_letters(*text.state.font)) return entry->second;
   constexpr size_t fewest = 4;
   constexpr double smallest = 0.7, largest = 1.4;
   std::map<char32_t, double> widths;
