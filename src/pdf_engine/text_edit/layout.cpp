@@ -227,6 +227,12 @@ class Flow {
           row.base < old_bases_[row.index] - slack * setting_.size &&
           room_.is_preceded(old_bases_[row.index], row.words.front().left))
         return true;
+      // The rest of a formula would stand behind a hole.
+      constexpr double hole = 0.3;
+      if (row.changed && !setting_.anew && row.index != nothing && !row.words.empty() &&
+          row.right - row.words.back().left - row.words.back().width > hole * setting_.size &&
+          room_.touches_next(row.right, old_bases_[row.index]))
+        return true;
       if (row.changed && row.index != nothing) {
         double left = INFINITY, right = -INFINITY;  // of what has moved, where it was
         for (const Word& word : row.words)
@@ -820,7 +826,7 @@ class Flow {
     constexpr double wide = 1.6, widest = 2.5;
     // Nor does a heading have any.
     constexpr size_t a_few = 2;
-    constexpr double of_heading = 0.9;
+    constexpr double of_heading = 1.1;
     const double hole =
         std::clamp(1.3 * widest_gap_, (setting_.lines > a_few ? wide : of_heading) * setting_.size,
                    widest * setting_.size);

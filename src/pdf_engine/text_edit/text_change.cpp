@@ -775,6 +775,9 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (is_formula && edit.move.length() == 0 && !edit.may_overlap &&
       std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.holds(glyph); }))
     return Err(EngineError(Kind::TextWouldMoveOthers));
+  if (edit.move.length() == 0 && !edit.may_overlap && !is_empty &&
+      std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.has_accent(glyph); }))
+    return Err(EngineError(Kind::TextWouldMoveOthers));
   if (!edit.alignment && setting.lines == 1 && room.goes_on()) setting.alignment = Alignment::Left;
   // Over the edges of its shape, too, a text keeps to the middle.
   if (!edit.alignment && edit.may_overlap && setting.lines == 1 && !setting.anew &&
