@@ -988,12 +988,17 @@ void RowBuilder::part_from_leaders(Row& row) const {
       word.leader = false;
     word.tab |= word.leader != row.words[i - 1].leader;
   }
-  // A new title in the place of them all, with the number, begins where the old one did.
   constexpr long fewest = 3;
   const auto is_dot = [](char32_t c) { return leader_signs.contains(c); };
-  if (row.ends_cell && row.index != nothing && row.words.back().is_new &&
-      std::ranges::none_of(row.words, &Word::leader) &&
-      std::ranges::count_if(lines_[paragraph_.lines[row.index]].text, is_dot) > fewest)
+  if (!row.ends_cell || row.index == nothing || row.words.size() < 2 ||
+      std::ranges::any_of(row.words, &Word::leader) ||
+      std::ranges::count_if(lines_[paragraph_.lines[row.index]].text, is_dot) <= fewest)
+    return;
+  // Without its dots, the number of the page stays where it is. A new title in the place of them
+  // all begins where the old one did.
+  if (is_number(row.words.back()))
+    row.words.back().tab = true;
+  else if (row.words.back().is_new)
     row.ends_cell = false;
 }
 

@@ -184,6 +184,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
       return;
     }
   }
+  // Dots lead to the number of a page.
+  if (line.text.find(U"....") != line.text.npos || line.text.find(U". . . .") != line.text.npos)
+    return;
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;

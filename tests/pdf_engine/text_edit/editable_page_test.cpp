@@ -532,6 +532,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"times in cells that are nearly full",
        "BT /F 10 Tf 20 300 Td (The house is open) Tj 0 -12 Td (11:00) Tj 28.5 0 Td (12:00) Tj ET",
        "11:00"},
+      {"a name and its values in cells without lines",
+       "BT /F 10 Tf 20 300 Td (All of it here) Tj 0 -12 Td (Column Widths) Tj 76 0 Td (12 in) Tj "
+       "60 "
+       "0 Td (2 in) Tj ET",
+       "Column Widths"},
       {"a cell that cuts its text off, and the next one",
        "q 18 280 60 40 re W n BT /F 10 Tf 20 300 Td (All the garden) Tj ET Q "
        "q 78 280 60 40 re W n BT /F 10 Tf 80 300 Td (houses) Tj ET Q",
@@ -622,6 +627,9 @@ TEST_F(EditPage, ANewTitleInTheContentsBeginsWhereTheOldOneDid) {
   open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
   const auto row = need(texts->set({.new_text = "7. Gardens"})).rows.at(0);
   EXPECT_LT(row.letters.back().right, 80);
+  // The number of the page stays where it is.
+  const auto last = need(texts->set({.new_text = "7. Trees 17"})).rows.at(0).letters.back();
+  EXPECT_NEAR(last.right, texts->texts().at(0).box.x + texts->texts().at(0).box.width, 0.1);
 }
 
 TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
