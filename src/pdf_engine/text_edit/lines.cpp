@@ -1274,6 +1274,11 @@ PageLines find_lines(const PageText& page) {
   return Finder(page).run();
 }
 
+bool ends_with_square_stop(const Line& line) {
+  constexpr std::u32string_view stops = U"\u3001\u3002\uff0c\uff0e\uff01\uff1f";
+  return !line.text.empty() && stops.contains(line.text.back());
+}
+
 bool is_minus(const Line& line, const pdf::Rect& rule) {
   const double size = line.size, height = (rule.bottom + rule.top) / 2 - line.base;
   return rule.height() < 0.2 * size && rule.width() > 0.3 * size && rule.width() < size &&

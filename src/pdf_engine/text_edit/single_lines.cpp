@@ -230,6 +230,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   for (size_t i : near(line.base, line.base, farthest * line.size)) {
     const Line& other = lines_[i];
     if (&other == &line || !same_frame(line, other)) continue;
+    // How a word is read stands above it.
+    constexpr double reading = 0.6;
+    if (other.size < reading * line.size && other.base > line.base &&
+        other.base < line.base + 1.6 * line.size)
+      continue;
     const double left = std::abs(other.left - line.left),
                  right = std::abs(other.right - line.right);
     // Large letters stand a little further in.
