@@ -735,12 +735,20 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   size_t missing = 0;
   auto letters = compose(!is_misread && !wanted.is_whole, missing);
   // A word of two fonts looks odd when most of it comes from the wrong one. And beside Type 3
-  // fonts, whose size nobody can compare, readers would take its parts for words.
+  // fonts, whose size nobody can compare, readers would take its parts for words. East Asian fonts
+  // have Latin letters of their own kind.
+  constexpr char32_t first_square = 0x2e80;
+  const auto is_square = [](const std::u32string& it) {
+    return !it.empty() && it[0] >= first_square;
+  };
+  const bool is_foreign =
+      std::ranges::none_of(text, [](char32_t c) { return c >= first_square; }) &&
+      std::ranges::any_of(codes_[&own], [&](uint32_t code) { return is_square(own.text(code)); });
   const auto added = static_cast<size_t>(std::ranges::count_if(letters, [&](const NewLetter& it) {
     return it.font != SIZE_MAX && fonts_[it.font].added.has_value();
   }));
   const bool has_two_kinds =
-      own.kind() == ShownFont::Kind::Type3 && added > 0 && added < letters.size();
+      (own.kind() == ShownFont::Kind::Type3 || is_foreign) && added > 0 && added < letters.size();
   if (has_two_kinds || (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
     if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
   if (letters.empty() && !text.empty()) return std::nullopt;

@@ -133,6 +133,7 @@ class ParagraphFinder {
   bool has_circle_before(const Line& line) const;
   Alignment alignment_of(const Paragraph& paragraph, double size) const;
   void measure(Paragraph& paragraph) const;
+  void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
   void end_sentences(Paragraph& paragraph) const;
   std::vector<size_t> loose_ends(const Paragraph& paragraph,
                                  const std::set<size_t>& numbered) const;

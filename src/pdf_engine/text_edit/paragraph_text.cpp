@@ -246,7 +246,31 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
     mark_gaps(words, line.size, fills);
     find_columns(words, line, !paragraph.ends_early[number],
                  number > 0 && !paragraph.ends_early[number - 1]);
+    if (paragraph.lines.size() == 1) find_cells(words, line);
   }
+}
+
+/// Where other words of the line have a blank between them, a wide gap without one leads to another
+/// cell, whose text stays where it is.
+void RowBuilder::find_cells(std::vector<Word>& words, const Line& line) const {
+  constexpr double wide = 0.8;
+  const auto is_blank_glyph = [&](size_t glyph) {
+    return glyph < page_.glyphs.size() && page_.glyphs[glyph].is_blank();
+  };
+  bool has_blanks = false;
+  std::vector<double> cells;
+  for (size_t i = 1; i + 1 < line.text.size(); ++i) {
+    const size_t before = line.sources[i - 1], next = line.sources[i + 1];
+    if (line.sources[i] != nothing || before == nothing || next == nothing) continue;
+    if (is_blank_glyph(before + 1) || is_blank_glyph(next - 1))
+      has_blanks = true;
+    else if (left_of(page_, line, next) - right_of(page_, line, before) > wide * line.size)
+      cells.push_back(left_of(page_, line, next));
+  }
+  for (size_t i = 1; i < words.size() && has_blanks; ++i)
+    if (std::ranges::find(cells, words[i].left) != cells.end() && !is_number(words[i - 1]) &&
+        !is_number(words[i]))
+      words[i].tab = words[i].in_column = true;
 }
 
 /// "a_b", where the line was drawn.
@@ -1003,12 +1027,17 @@ void RowBuilder::part_from_leaders(Row& row) const {
       word.leader = false;
     word.tab |= word.leader != row.words[i - 1].leader;
   }
-  // A new title in the place of them all, with the number, begins where the old one did.
   constexpr long fewest = 3;
   const auto is_dot = [](char32_t c) { return leader_signs.contains(c); };
-  if (row.ends_cell && row.index != nothing && row.words.back().is_new &&
-      std::ranges::none_of(row.words, &Word::leader) &&
-      std::ranges::count_if(lines_[paragraph_.lines[row.index]].text, is_dot) > fewest)
+  if (!row.ends_cell || row.index == nothing || row.words.size() < 2 ||
+      std::ranges::any_of(row.words, &Word::leader) ||
+      std::ranges::count_if(lines_[paragraph_.lines[row.index]].text, is_dot) <= fewest)
+    return;
+  // Without its dots, the number of the page stays where it is. A new title in the place of them
+  // all begins where the old one did.
+  if (is_number(row.words.back()))
+    row.words.back().tab = true;
+  else if (row.words.back().is_new)
     row.ends_cell = false;
 }
 
@@ -1062,6 +1091,10 @@ Row& RowBuilder::open_row(size_t line) {
   row.index = line;
   const Line& old = lines_[paragraph_.lines[line]];
   row.left = old.left, row.right = old.right, row.base = old.base;
+  // What hangs out of the column leaves no room there for letters.
+  if (ends_with_square_stop(old) && paragraph_.lines.size() > 1 &&
+      old.right < paragraph_.right + 1.1 * old.size)
+    row.right = std::min(old.right, paragraph_.right);
   row.old_letters = old.glyphs.size();
   row.ends_cell = ends_cell_[line];
   row.edited = touched_.contains(line);

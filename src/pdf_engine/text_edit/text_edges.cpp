@@ -108,6 +108,19 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   return Alignment::Left;
 }
 
+/// East Asian stops may hang out of the column, but no letters.
+void ParagraphFinder::pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const {
+  constexpr double least = 0.4, most = 1.1;
+  const auto has_stop = [&](size_t i) { return ends_with_square_stop(lines_[paragraph.lines[i]]); };
+  double letters = -INFINITY;
+  for (size_t i = 0; i < ends.size(); ++i)
+    if (!has_stop(i)) letters = std::max(letters, ends[i]);
+  const double size = lines_[paragraph.lines[0]].size;
+  for (size_t i = 0; i < ends.size(); ++i)
+    if (has_stop(i) && ends[i] > letters + least * size && ends[i] < letters + most * size)
+      ends[i] = letters;
+}
+
 void ParagraphFinder::measure(Paragraph& paragraph) const {
   size_t count = paragraph.lines.size();
   const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines[count - 1]];
@@ -128,6 +141,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   double left = count > 1 ? lines_[paragraph.lines[1]].left : first.left;
   std::vector<double> ends;
   for (size_t i : paragraph.lines) ends.push_back(lines_[i].right);
+  pull_in_stops(paragraph, ends);
   const auto is_repeated = [&](const Line& other) {
     return std::ranges::any_of(paragraph.lines, [&](size_t i) {
       return &lines_[i] != &other && lines_[i].text == other.text;
@@ -135,8 +149,9 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   };
   for (size_t i : near(last.base, first.base, 30 * size))
     if (const Line& other = lines_[i];
-        !is_repeated(other) && std::abs(other.left - left) < 0.5 * size &&
-        std::abs(other.size / size - 1) < 0.12 && same_frame(first, other) &&
+        !is_repeated(other) && !ends_with_square_stop(other) &&
+        std::abs(other.left - left) < 0.5 * size && std::abs(other.size / size - 1) < 0.12 &&
+        same_frame(first, other) &&
         (entries_[paragraph.lines[0]].is_typewriter || !entries_[i].is_typewriter))
       ends.push_back(other.right);
   const double longest = *std::max_element(ends.begin(), ends.begin() + static_cast<long>(count));

@@ -553,6 +553,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"times in cells that are nearly full",
        "BT /F 10 Tf 20 300 Td (The house is open) Tj 0 -12 Td (11:00) Tj 28.5 0 Td (12:00) Tj ET",
        "11:00"},
+      {"a name and its values in cells without lines",
+       "BT /F 10 Tf 20 300 Td (All of it here) Tj 0 -12 Td (Column Widths) Tj 76 0 Td (12 in) Tj "
+       "60 "
+       "0 Td (2 in) Tj ET",
+       "Column Widths"},
       {"a cell that cuts its text off, and the next one",
        "q 18 280 60 40 re W n BT /F 10 Tf 20 300 Td (All the garden) Tj ET Q "
        "q 78 280 60 40 re W n BT /F 10 Tf 80 300 Td (houses) Tj ET Q",
@@ -663,6 +668,9 @@ TEST_F(EditPage, ANewTitleInTheContentsBeginsWhereTheOldOneDid) {
   open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
   const auto row = need(texts->set({.new_text = "7. Gardens"})).rows.at(0);
   EXPECT_LT(row.letters.back().right, 80);
+  // The number of the page stays where it is.
+  const auto last = need(texts->set({.new_text = "7. Trees 17"})).rows.at(0).letters.back();
+  EXPECT_NEAR(last.right, texts->texts().at(0).box.x + texts->texts().at(0).box.width, 0.1);
 }
 
 TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
@@ -1339,6 +1347,12 @@ TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
   wish.new_text = std::string(texts->texts()[0].text).insert(15, " a ");
   const auto row = need(texts->set(wish)).rows[0];
   EXPECT_GT(row.letters[6].x, row.letters[5].right + 1.5);
+  // A stop hangs out of the column, letters do not.
+  open("BT /C 10 Tf 12 TL 20 300 Td " + line(0x4e00, 10) +
+       "<500050015002500350045005500650075008500a3002> Tj T* " + line(0x5200, 10) +
+       line(0x5400, 4) + "ET");
+  wish.new_text = std::string(texts->texts().at(0).text).insert(15, "的");
+  EXPECT_NEAR(need(texts->set(wish)).rows[1].letters.back().right, 120, 1);
 }
 
 TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
@@ -1471,6 +1485,10 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"at the right edge, with another text too close at the left",
        "BT /F 10 Tf 60 300 Td (1) Tj 139.4 0 Td (6) Tj 35.04 0 Td (7) Tj ET", "7", "7 on al",
        "234 7 243 on 257 al"},
+      {"the next cell of a row without lines",
+       "BT /F 10 Tf 20 300 Td (locked cell) Tj 56 0 Td (non locked cell) Tj ET",
+       "locked cell non locked cell", "locked sell non locked cell",
+       "20 locked 52 sell 76 non 95 locked 127 cell"},
       {"a title above a column that it does not stand in",
        "BT /F 20 Tf 20 340 Td (Houses and Gardens) Tj /F 7 Tf 12 TL 0 -50 Td (all of the houses "
        "and the gardens, too) Tj T* (and all of the gardens the houses, too) Tj T* (the gardens "
@@ -1738,6 +1756,11 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "Tj "
        "ET",
        "[one two]", Alignment::Center},
+      {"in front of a box to tick, which is no cell",
+       "20 290 190 40 re S 102 300 11 11 re S BT /F 10 Tf 22.5 302 Td (Test of a textbox:) Tj ET",
+       "Test of a textbox:", Alignment::Left},
+      {"below the way that it is read",
+       "BT /F 10 Tf 73.5 300 Td (hope) Tj /F 5 Tf 5.8 11 Td (read) Tj ET", "hope", Alignment::Left},
       {"the key of a line in a chart",
        "60 250 m 60 340 l 189.5 250 m 189.5 340 l S 3 w 80 303 m 100 303 l S "
        "BT /F 10 Tf 104 300 Td (Gardens) Tj ET",
