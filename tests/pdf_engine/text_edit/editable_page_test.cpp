@@ -589,6 +589,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Td (It was a bright cold day in April, and the clocks) Tj -8 -12 Td (were striking "
        "thirteen for all of the people) Tj ET",
        "2. All of the gardens"},
+      {"a full line of a cell, and a longer text below the table",
+       "18 280 m 18 312 l S 110 280 m 110 312 l S 18 280 m 110 280 l S BT /F 10 Tf 20 300 Td (All "
+       "of the houses) Tj 0 -12 Td (and the gardens) Tj 2 -40 Td (It was a bright cold day) Tj ET",
+       "All of the houses and the gardens"},
       {"a title with a tab in it, and one line below both words",
        "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
        "Houses Gardens"},
