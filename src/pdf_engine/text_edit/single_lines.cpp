@@ -334,11 +334,18 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const bool is_leftmost = !is_centred && centres.sum() > 0 && line.left <= column_left + exact &&
                            centres.next == 0 && centres.others <= 2 && rights.sum() == 0 &&
                            begins_at_rule(line);
-  if (is_full || is_leftmost ||
-      (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
-      (is_weak && lefts.sum() == 0 &&
-       (begins_address ||
-        ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
+  // An amount in a box of its own. Short numbers are marks of charts.
+  constexpr size_t shortest_amount = 5;
+  const bool is_amount = is_number && line.text.size() >= shortest_amount &&
+                         lefts.sum() + centres.sum() == 0 &&
+                         ends_cell(line, cell_left, cell_right, 2);
+  if (is_amount)
+    paragraph.alignment = Alignment::Right;
+  else if (is_full || is_leftmost ||
+           (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
+           (is_weak && lefts.sum() == 0 &&
+            (begins_address ||
+             ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
     paragraph.alignment = Alignment::Left;
   else if (figures_end > 2 * figures_differ && lefts.sum() == 0 && rights.next > 0)
     paragraph.alignment = Alignment::Right;
@@ -481,10 +488,10 @@ bool ParagraphFinder::is_before_mark(const Line& line) const {
 }
 
 /// As prices do.
-bool ParagraphFinder::ends_cell(const Line& line, double left, double right) {
+bool ParagraphFinder::ends_cell(const Line& line, double left, double right, double times) {
   const double before = line.left - left, after = right - line.right;
   return std::ranges::none_of(line.text, is_letter) && std::isfinite(before + after) &&
-         after < 0.6 * line.size && before > std::max(line.size, 4 * after);
+         after < 0.6 * line.size && before > std::max(line.size, times * after);
 }
 
 /// Drawing programs measure letters in their own way.

@@ -1149,6 +1149,8 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
   }
   open("BT /F 10 Tf 20 300 Td (9999) Tj 0 -30 Td (8888) Tj ET 2 290 42 25 re S 2 260 42 25 re S");
   for (const auto& price : texts->texts()) EXPECT_EQ(price.alignment, Alignment::Right);
+  open("5 290 55 25 re f 1 g BT /F 10 Tf 20 300 Td (9999,00) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a sum that nearly fills its box";
 }
 
 TEST_F(EditPage, FullLinesOfFewWordsAreNoTable) {
