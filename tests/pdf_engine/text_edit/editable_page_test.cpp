@@ -1151,6 +1151,10 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
   for (const auto& price : texts->texts()) EXPECT_EQ(price.alignment, Alignment::Right);
   open("5 290 55 25 re f 1 g BT /F 10 Tf 20 300 Td (9999,00) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a sum that nearly fills its box";
+  open("BT /F 20 Tf 100 300 Td (9999) Tj /F 7 Tf 44.5 0 Td (/month) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price in front of its unit";
+  open("5 290 200 25 re S BT /F 10 Tf 158.86 300 Td (9999,00) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price with a wide margin";
 }
 
 TEST_F(EditPage, FullLinesOfFewWordsAreNoTable) {
