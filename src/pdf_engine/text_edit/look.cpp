@@ -229,7 +229,8 @@ std::string tex_name_by_widths(const pdf::Reader& reader, const ShownFont& font,
     }
     const std::vector<std::string> others =
         generic == GenericClass::Serif
-            ? std::vector<std::string>{"LMRoman17-Regular", "LMRomanCaps10-Regular"}
+            ? std::vector<std::string>{"LMRoman17-Regular", "LMRomanCaps10-Regular",
+                                       "LMRoman12-Bold"}
             : std::vector<std::string>{"LMSans17-Regular"};
     for (const std::string& name : others)
       if (const double error = error_of(name, {.generic = generic}); error < least)

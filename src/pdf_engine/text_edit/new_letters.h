@@ -88,6 +88,7 @@ class LetterCase {
   const ShownFont& telling_font(const ShownFont& font);
   std::optional<ShownFont::Code> small_capital(const ShownFont& font, char32_t character,
                                                size_t shown);
+  ShownFont::Code usual_form(const ShownFont& font, ShownFont::Code code, char32_t character);
   std::optional<double> size_of_small_capitals(const ShownFont& font);
   std::optional<NewLetter> from_page(const ShownFont& font, size_t index, char32_t character,
                                      size_t shown, const Style& style);

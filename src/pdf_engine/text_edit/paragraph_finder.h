@@ -94,6 +94,7 @@ class ParagraphFinder {
   bool have_one_size(size_t a, size_t b) const;
   static bool is_fraction(const Line& upper, const Line& lower, const pdf::Rect& rule);
   bool is_formula(size_t number) const;
+  void part_sentences(std::vector<Paragraph>& paragraphs) const;
   bool is_number_of_heading(const Line& line) const;
   bool begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const;
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const;
@@ -132,6 +133,7 @@ class ParagraphFinder {
   bool has_circle_before(const Line& line) const;
   Alignment alignment_of(const Paragraph& paragraph, double size) const;
   void measure(Paragraph& paragraph) const;
+  void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
   void end_sentences(Paragraph& paragraph) const;
   std::vector<size_t> loose_ends(const Paragraph& paragraph,
                                  const std::set<size_t>& numbered) const;

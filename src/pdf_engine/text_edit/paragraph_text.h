@@ -52,6 +52,7 @@ class RowBuilder {
   template <class Use>
   void for_each_cell_near(const Line& line, double gap, Use use) const;
   void find_columns(std::vector<Word>& words, const Line& line, bool flows, bool goes_on);
+  void find_cells(std::vector<Word>& words, const Line& line) const;
   bool meets_others(const Line& line, double left, double right) const;
   bool begins_column(const Line& line, double left) const;
   bool begins_below(const Line& line, double left) const;

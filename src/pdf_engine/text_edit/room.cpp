@@ -927,6 +927,28 @@ bool Room::parts_formula(double left, double right, double base) const {
   });
 }
 
+bool Room::has_accent(size_t glyph) const {
+  constexpr double lowest = 0.15, highest = 0.95, widest = 1.6, shared = 0.5;
+  const double left = left_of(glyph), width = page_.glyphs[glyph].width;
+  return std::ranges::any_of(lines_, [&](const Line& line) {
+    const bool has_letters = std::ranges::any_of(
+        line.text, [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; });
+    if (line.hidden || has_letters || is_large_sign(line.glyphs[0])) return false;
+    const double lift = base_of(line.glyphs[0]) - base_of(glyph);
+    const pdf::Rect box = content::bounds(turn_, line.box());
+    return lift > lowest * size_ && lift < highest * size_ && box.width() < widest * width &&
+           std::min(box.right, left + width) - std::max(box.left, left) > shared * box.width();
+  });
+}
+
+bool Room::touches_next(double right, double base) const {
+  constexpr double close = 0.12, high = 0.5;
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    return box.base && std::abs(*box.base - base) < high * size_ &&
+           std::abs(box.box.left - right) < close * size_;
+  });
+}
+
 bool Room::holds(size_t glyph) const {
   const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
   const double base = base_of(glyph);

@@ -50,6 +50,10 @@ class Room {
   bool holds(size_t glyph) const;
   /// Whether another text stands among the letters of a row, as a bracket between two of them.
   bool parts_formula(double left, double right, double base) const;
+  /// Whether an arrow or another sign that was read as a text of its own lies over a letter.
+  bool has_accent(size_t glyph) const;
+  /// Whether the next text begins right where a row ended, as the rest of a formula does.
+  bool touches_next(double right, double base) const;
   double left_of(size_t glyph) const;
   double base_of(size_t glyph) const;
   /// A root, a sum or a piece of a large bracket hangs from its place: no letters could stand

@@ -184,6 +184,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
       return;
     }
   }
+  // Dots lead to the number of a page.
+  if (line.text.find(U"....") != line.text.npos || line.text.find(U". . . .") != line.text.npos)
+    return;
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
@@ -229,6 +232,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   for (size_t i : near(line.base, line.base, farthest * line.size)) {
     const Line& other = lines_[i];
     if (&other == &line || !same_frame(line, other)) continue;
+    // How a word is read stands above it.
+    constexpr double reading = 0.6;
+    if (other.size < reading * line.size && other.base > line.base &&
+        other.base < line.base + 1.6 * line.size)
+      continue;
     const double left = std::abs(other.left - line.left),
                  right = std::abs(other.right - line.right);
     // Large letters stand a little further in.
@@ -326,7 +334,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const bool is_leftmost = !is_centred && centres.sum() > 0 && line.left <= column_left + exact &&
                            centres.next == 0 && centres.others <= 2 && rights.sum() == 0 &&
                            begins_at_rule(line);
-  if (is_full || is_leftmost || (is_repeated && !is_number && centres.sum() == 0) ||
+  if (is_full || is_leftmost ||
+      (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
       (is_weak && lefts.sum() == 0 &&
        (begins_address ||
         ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))

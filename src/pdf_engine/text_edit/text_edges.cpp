@@ -81,9 +81,18 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
     return Alignment::Center;
   // The first line may be indented.
   if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
+  constexpr double long_line = 15, deepest = 3.5;
+  // Short lines of nearly one length have nearly one middle, but hardly the very same end.
+  const auto ends_exactly = [&](size_t i) {
+    return std::abs(lines_[i].right - first.right) < 0.02 * size &&
+           lines_[i].right - lines_[i].left < long_line * size;
+  };
+  if (count > 2 && std::ranges::all_of(paragraph.lines, ends_exactly) &&
+      !begins_column(second, paragraph.lines) &&
+      std::abs(centre(first) - centre(second)) > 0.02 * size)
+    return Alignment::Right;
   if (agree(centre) && first_agrees(centre) && !is_accident) return Alignment::Center;
   // Full lines end at the same place, too, whichever of them are indented.
-  constexpr double long_line = 15, deepest = 3.5;
   double leftmost = INFINITY, rightmost = -INFINITY;
   for (const size_t i : paragraph.lines)
     leftmost = std::min(leftmost, lines_[i].left), rightmost = std::max(rightmost, lines_[i].left);
@@ -97,6 +106,19 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   if (agree(right) && first_agrees(right))
     return begins_column(second, paragraph.lines) ? Alignment::Left : Alignment::Right;
   return Alignment::Left;
+}
+
+/// East Asian stops may hang out of the column, but no letters.
+void ParagraphFinder::pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const {
+  constexpr double least = 0.4, most = 1.1;
+  const auto has_stop = [&](size_t i) { return ends_with_square_stop(lines_[paragraph.lines[i]]); };
+  double letters = -INFINITY;
+  for (size_t i = 0; i < ends.size(); ++i)
+    if (!has_stop(i)) letters = std::max(letters, ends[i]);
+  const double size = lines_[paragraph.lines[0]].size;
+  for (size_t i = 0; i < ends.size(); ++i)
+    if (has_stop(i) && ends[i] > letters + least * size && ends[i] < letters + most * size)
+      ends[i] = letters;
 }
 
 void ParagraphFinder::measure(Paragraph& paragraph) const {
@@ -119,6 +141,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   double left = count > 1 ? lines_[paragraph.lines[1]].left : first.left;
   std::vector<double> ends;
   for (size_t i : paragraph.lines) ends.push_back(lines_[i].right);
+  pull_in_stops(paragraph, ends);
   const auto is_repeated = [&](const Line& other) {
     return std::ranges::any_of(paragraph.lines, [&](size_t i) {
       return &lines_[i] != &other && lines_[i].text == other.text;
@@ -126,8 +149,9 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   };
   for (size_t i : near(last.base, first.base, 30 * size))
     if (const Line& other = lines_[i];
-        !is_repeated(other) && std::abs(other.left - left) < 0.5 * size &&
-        std::abs(other.size / size - 1) < 0.12 && same_frame(first, other) &&
+        !is_repeated(other) && !ends_with_square_stop(other) &&
+        std::abs(other.left - left) < 0.5 * size && std::abs(other.size / size - 1) < 0.12 &&
+        same_frame(first, other) &&
         (entries_[paragraph.lines[0]].is_typewriter || !entries_[i].is_typewriter))
       ends.push_back(other.right);
   const double longest = *std::max_element(ends.begin(), ends.begin() + static_cast<long>(count));
@@ -784,6 +808,11 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
     return true;
   if (paragraph.alignment == Alignment::Center && is_short_block(paragraph, needed)) return true;
+  // The names of two files.
+  const auto is_name = [](std::u32string_view text) {
+    return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
+  };
+  if (is_vague && is_name(line.text) && is_name(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // Two texts in a box that had room for another word.
