@@ -2256,6 +2256,13 @@ TEST_F(EditPage, SignsThatAreCalledLettersStaySigns) {
   }
 }
 
+TEST_F(EditPage, NarrowBlanksOfFullLinesPartWords) {
+  open(
+      "BT /F 10 Tf 20 300 Td [(We) -130 (can) -130 (use) -130 (the) -130 (combination) -130 (of) "
+      "-130 (both) -130 (filters) -130 (right here)] TJ ET");
+  EXPECT_EQ(texts->texts().at(0).text, "We can use the combination of both filters right here");
+}
+
 TEST_F(EditPage, StripesOfAGroundAreNoLines) {
   std::string content;
   for (int i = 0; i < 100; ++i)
