@@ -67,6 +67,7 @@ struct MenuKeys {
   bool is_alt_held = false;
   bool is_alt_alone = false;  ///< nothing else was pressed since, nor held before
   Modifiers held;
+  Subscription watching;
   bool is_folded = false;             ///< all menus are submenus of one
   std::optional<size_t> wanted = {};  ///< the one of them that opens at once
 
@@ -206,12 +207,19 @@ Container with_menu_keys(Container content) {
         auto& keys = window.value<MenuKeys>();
         const bool was_alone = std::exchange(keys.is_alt_alone, false);
         const bool was_free = !std::exchange(keys.held, event.modifiers).any();
-        // Alt with Tab or F4 went from window to window.
+        // Alt was pressed in another window, which it has left or closed.
         keys.set_alt(event.modifiers.alt && !event.from_elsewhere, window);
         if (event.from_elsewhere) return;
         // After Control and Alt with a letter, Alt may be the last that is let go.
         if (was_free && event.modifiers == Modifiers{.alt = true}) {
           keys.is_alt_alone = true;
+          // Alt with Tab or F4 leaves the window, perhaps for a question that hears its release.
+          keys.watching = window.observe_activation([](Window& it) {
+            auto& keys = it.value<MenuKeys>();
+            keys.is_alt_alone = false;
+            keys.held = {};
+            keys.set_alt(false, it);
+          });
         } else if (was_alone && !event.modifiers.any()) {
           keys.open(0, window);
         }

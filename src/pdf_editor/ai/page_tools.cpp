@@ -41,6 +41,10 @@ Task<ToolReply> move_pages(RunPtr run, MoveArgs args) {
   const PagePick pick = CO_TRY(pick_pages(document, args.pages));
   const SharedString pages = describe_pages(pick.places, document->page_count());
   const std::string list = list_pages(pick.places);
+  const bool is_one_run = pick.places.back() - pick.places.front() + 1 == pick.places.size();
+  if (is_one_run && pick.places.front() == args.after_page)
+    co_return ToolOutput{
+        .text = fmt::format("Nothing moved, as this is already the place of {}.", list)};
   if (args.after_page == 0)
     co_return co_await change(run, document,
                               {.summary = tr("ai.move_to_start", {{"pages", pages}})},

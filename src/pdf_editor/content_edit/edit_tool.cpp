@@ -434,9 +434,10 @@ Task<void> EditTool::show_backdrop(Entity<TextEditor> editor) {
   area = {left / scale, top / scale, (std::ceil((area.x + area.width) * scale) - left) / scale,
           (std::ceil((area.y + area.height) * scale) - top) / scale};
   editor.update([&](TextEditor& it) { it.expect_backdrop(scale); });
-  std::vector<content::marks::Point> others;
+  std::vector<content::marks::Point> own, others;
   std::vector<engine::Rect> kept;
   if (!text.is_new()) {
+    own = text.content()->beginnings(text.wish().text);
     others = text.content()->beginnings_of_others(text.wish().text);
     kept = text.content()->others_drawn_with(text.wish().text);
   }
@@ -447,6 +448,7 @@ Task<void> EditTool::show_backdrop(Entity<TextEditor> editor) {
                                               .hidden_lines = std::move(lines),
                                               .scale = scale,
                                               .letters = text.content()->known_letters(),
+                                              .own = std::move(own),
                                               .others = std::move(others),
                                               .kept = std::move(kept)});
   editor.update([&](TextEditor& it) {

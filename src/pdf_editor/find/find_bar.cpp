@@ -8,6 +8,7 @@
 #include "pdf_editor/actions/actions.h"
 #include "pdf_engine/engine/boxes.h"
 #include "ui/icon_button.h"
+#include "ui/notice.h"
 #include "ui/palette.h"
 #include "ui_component/theme/theme.h"
 
@@ -50,6 +51,7 @@ void FindBar::read_ahead() {
 
 void FindBar::show(Window& window) {
   if (!std::exchange(shown_, true)) {
+    knows_scans_ = false;
     read_ahead();
     if (results_ && typed_query() == query_)
       sync_viewer();
@@ -108,7 +110,7 @@ void FindBar::on_pages_changed() {
               *current_ - static_cast<size_t>(first - results_->begin())};
   }
   task_ = {};
-  searching_ = false;
+  searching_ = knows_scans_ = false;
   results_.reset();
   current_.reset();
   if (shown_) {
@@ -139,6 +141,24 @@ Task<void> FindBar::search_pages(Reveal reveal) {
   searching_ = false;
   if (!current_ && !results_->empty()) choose(0, reveal);
   notify();
+  if (results_->empty() && !knows_scans_) co_await tell_of_scans();
+}
+
+/// What can be read on a scan is not found, and "No results" sounds as if it were not there.
+Task<void> FindBar::tell_of_scans() {
+  const Entity<document::Document> document = viewer_->document();
+  const auto scans = co_await document->engine().scanned_pages(document->engine_id());
+  if (!scans) co_return;
+  knows_scans_ = true;
+  // The cover of a book and pictures as large as their page are none.
+  if (scans->empty() || scans->size() * 5 < document->page_count()) co_return;
+  const WindowHandle shown_in(window().id());
+  auto recognise = [shown_in] {
+    shown_in.update([](Window& it) { it.dispatch(::pdf::RecogniseText{}); });
+  };
+  ui::Notice::show({.text = tr_count("redact.no_text_pages", scans->size()),
+                    .action = ui::Notice::Action{tr("tool.recognise"), recognise},
+                    .window = shown_in});
 }
 
 void FindBar::add_results(std::vector<SearchHit> found, Reveal reveal) {

@@ -12,6 +12,11 @@ namespace pdf_editor::workspace {
 
 using shell::home::FilePreview;
 
+SharedString StartSource::keywords(const std::optional<foundation::TextKey>& search_words) {
+  const std::string any = tr("words.any").str();
+  return search_words ? tr(*search_words).str() + " " + any : any;
+}
+
 std::vector<shell::home::ToolGroup> StartSource::tools() const {
   using tool::ToolGroup;
   const std::pair<ToolGroup, SharedString> headings[] = {
@@ -33,7 +38,7 @@ std::vector<shell::home::ToolGroup> StartSource::tools() const {
                              .icon = type->icon,
                              .title = type->name(),
                              .description = type->description ? tr(*type->description) : "",
-                             .keywords = type->search_words ? tr(*type->search_words) : "",
+                             .keywords = keywords(type->search_words),
                              .action = ::pdf::StartTool{type}});
     if (!group.tools.empty()) groups.push_back(std::move(group));
   }
@@ -73,7 +78,7 @@ std::vector<shell::home::StartEntry> StartSource::tasks() const {
                          .icon = SharedString(std::string_view(row.icon)),
                          .title = tr(row.title),
                          .description = tr(row.about),
-                         .keywords = tr(row.search_words),
+                         .keywords = keywords(row.search_words),
                          .action = std::move(action)});
     }
   return entries;

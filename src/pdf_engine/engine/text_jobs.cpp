@@ -330,6 +330,9 @@ bool lacks_text(FPDF_PAGE page, FPDF_TEXTPAGE text) {
     const FPDF_PAGEOBJECT object = pdfium.FPDFPage_GetObject(page, i);
     const int type = pdfium.FPDFPageObj_GetType(object);
     if (type != FPDF_PAGEOBJ_IMAGE && type != FPDF_PAGEOBJ_FORM) continue;
+    if (type == FPDF_PAGEOBJ_FORM && pdfium.FPDFFormObj_CountObjects(object) > 0 &&
+        is_stamp(pdfium.FPDFFormObj_GetObject(object, 0)))
+      continue;  // a watermark
     float left = 0, bottom = 0, right = 0, top = 0;
     if (pdfium.FPDFPageObj_GetBounds(object, &left, &bottom, &right, &top) &&
         (right - left) * (top - bottom) > area / 2)

@@ -1,5 +1,7 @@
 #include "pdf_engine/fonts/font_program.h"
 
+#include <algorithm>
+
 #include "pdf_engine/fonts/compact_font.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/fonts/true_type.h"
@@ -44,11 +46,25 @@ std::map<uint8_t, std::string> read_encoding(std::string_view clear) {
   return encoding;
 }
 
+/// "/FontMatrix [0.001 0 0.00017 0.001 0 0]" leans the letters of an upright font.
+double read_slant(std::string_view clear) {
+  const size_t start = clear.find("/FontMatrix");
+  if (start == clear.npos) return 0;
+  Cursor cursor{clear, start + 11};
+  const auto matrix = parse::parse_value(cursor);
+  if (!matrix || !matrix->value.array() || matrix->value.array()->size() < 4) return 0;
+  const auto number = [&](size_t i) {
+    return (*matrix->value.array())[i].value.number().value_or(0);
+  };
+  return number(3) > 0 ? std::clamp(number(2) / number(3), -1., 1.) : 0;
+}
+
 std::optional<FontProgram> read_type1(std::string_view font) {
   const size_t border = font.find("eexec");
   if (border == font.npos) return std::nullopt;
   FontProgram program;
   program.encoding = read_encoding(font.substr(0, border));
+  program.slant = read_slant(font.substr(0, border));
   const std::string secret = type1_private_part(font);
   size_t start = secret.find("/CharStrings");
   if (start == secret.npos) return std::nullopt;

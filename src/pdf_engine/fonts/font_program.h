@@ -23,6 +23,7 @@ struct FontProgram {
   std::map<uint32_t, std::string> names_of;  ///< numbered: as far as they have names
 
   double unit = 0.001;  ///< of its outlines; TrueType files say it elsewhere
+  double slant = 0;     ///< that it adds to them: to the right, for a height of 1
 
   /// Named: the font's own encoding; empty when it is the standard one.
   std::map<uint8_t, std::string> encoding;

@@ -7,6 +7,7 @@
 
 #include "pdf_engine/fonts/compact_font.h"
 #include "pdf_engine/fonts/glyph_names.h"
+#include "pdf_engine/fonts/hinted_letters.h"
 #include "pdf_engine/fonts/true_type.h"
 
 namespace pdf_editor::pdf::fonts {
@@ -151,7 +152,8 @@ LetterShape Outlines::letter(char32_t character) const {
 }
 
 std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownFont& font,
-                                              const std::map<char32_t, uint32_t>& codes) {
+                                              const std::map<char32_t, uint32_t>& codes,
+                                              bool hinted) {
   std::map<char32_t, LetterShape> letters;
   const auto file = font.file(reader);
   const auto outlines = file ? Outlines::open(*file) : std::nullopt;
@@ -159,6 +161,10 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
   if (!program) return letters;
   const auto add = [&](char32_t character, uint32_t code, LetterShape shape) {
     shape.advance = static_cast<float>(font.width(code));
+    if (program->slant != 0)
+      for (LetterShape::Step& step : shape.steps)
+        for (LetterShape::Point& at : step.points)
+          at.x += static_cast<float>(program->slant) * at.y;
     if (!shape.steps.empty()) letters.emplace(character, std::move(shape));
   };
   if (outlines->is_type1()) {
@@ -206,9 +212,10 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
     const auto glyph = named.find({character});
     return glyph == named.end() ? 0 : glyph->second;
   };
+  const auto hints = hinted ? HintedLetters::open(*file) : nullptr;
   for (const auto& [character, code] : codes)
     if (const uint32_t glyph = find(character, code); glyph != 0)
-      add(character, code, outlines->glyph(glyph));
+      add(character, code, hints ? hints->glyph(glyph) : outlines->glyph(glyph));
   return letters;
 }
 

@@ -44,19 +44,20 @@ void hide(FPDF_PAGE page, const PageTransform& transform, const BackdropRequest&
              std::abs(line.y + line.height / 2 - y) < slack &&
              std::abs(line.width - box.width) < more && std::abs(line.height - box.height) < more;
     };
-    auto is_other = [&] {
+    auto begins_at = [&](const std::vector<content::marks::Point>& places) {
       FS_MATRIX own{1, 0, 0, 1, 0, 0};
-      if (request.others.empty() || !pdfium.FPDFPageObj_GetMatrix(object, &own)) return false;
+      if (places.empty() || !pdfium.FPDFPageObj_GetMatrix(object, &own)) return false;
       const content::Place start = place(own.e, own.f);
       const Rect at =
           to_display(transform, static_cast<float>(start.x), static_cast<float>(start.y),
                      static_cast<float>(start.x), static_cast<float>(start.y));
       constexpr float exact = 0.1f;
-      return std::ranges::any_of(request.others, [&](const content::marks::Point& it) {
+      return std::ranges::any_of(places, [&](const content::marks::Point& it) {
         return std::abs(it.x - at.x) < exact && std::abs(it.y - at.y) < exact;
       });
     };
-    if (type == FPDF_PAGEOBJ_TEXT && std::ranges::any_of(request.hidden, holds_part) && !is_other())
+    if (type == FPDF_PAGEOBJ_TEXT && !begins_at(request.others) &&
+        (std::ranges::any_of(request.hidden, holds_part) || begins_at(request.own)))
       pdfium.FPDFTextObj_SetTextRenderMode(object, invisible);
     if (type == FPDF_PAGEOBJ_PATH && std::ranges::any_of(request.hidden_lines, is_same))
       pdfium.FPDFPath_SetDrawMode(object, 0, false);

@@ -22,6 +22,7 @@ struct BackdropRequest {
   std::vector<engine::Rect> hidden_lines = {};
   float scale = 1;                                     ///< pixels for each point
   std::map<std::string, std::u32string> letters = {};  ///< that are wanted, by font
+  std::vector<content::marks::Point> own = {};         ///< where texts begin that are left out, too
   std::vector<content::marks::Point> others = {};      ///< where texts begin that stay, even there
   std::vector<engine::Rect> kept = {};  ///< texts here stay that are drawn with hidden ones
 };

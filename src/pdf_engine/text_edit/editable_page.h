@@ -65,7 +65,9 @@ class EditablePage {
     std::vector<engine::Rect> rules;  ///< all that go with letters, also through them
   };
   Underlining underlining(size_t text) const;
-  /// Where all other texts of the page begin, as each is drawn.
+  /// Where the pieces of a text begin, as each is drawn,
+  std::vector<content::marks::Point> beginnings(size_t text) const;
+  /// and all other texts of the page.
   std::vector<content::marks::Point> beginnings_of_others(size_t text) const;
   /// Lines of other texts that one operator draws together with this one, such as the next cells.
   std::vector<engine::Rect> others_drawn_with(size_t text) const;
@@ -145,7 +147,11 @@ class EditablePage {
   std::vector<Picture> pictures_;
   std::vector<std::string> families_;
   std::map<std::pair<size_t, char32_t>, std::shared_ptr<const LetterShape>> shapes_;
-  std::map<const ShownFont*, std::map<uint32_t, std::shared_ptr<const LetterShape>>> drawn_;
+  struct Shapes {
+    std::map<uint32_t, std::shared_ptr<const LetterShape>> by_code;
+    bool has_all = false;
+  };
+  std::map<const ShownFont*, Shapes> drawn_;
 };
 
 engine::Ticket<std::shared_ptr<EditablePage>> editable_page(const engine::Engine& engine,

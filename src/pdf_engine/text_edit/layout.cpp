@@ -27,6 +27,17 @@ bool follows_closely(const Word& word) {
                         word.text.find_first_not_of(closing) == word.text.npos);
 }
 
+/// What is summed up stands on the same line as the sign, which often has no text.
+bool stay_together(const Word& word, const Word& next) {
+  constexpr std::u32string_view signs = U"∑∏∐∫∮⋃⋂⋁⋀";
+  constexpr size_t longest = 3;
+  const bool has_textless_sign =
+      word.letters.size() <= longest && word.text.size() < word.letters.size() &&
+      std::ranges::all_of(word.letters, [](const Letter& it) { return it.glyph != nothing; });
+  return follows_closely(next) || has_textless_sign ||
+         (!word.text.empty() && signs.contains(word.text[0]));
+}
+
 /// Words between two tabs, or all of a row without any. Only they make room for each other.
 struct Part {
   size_t first, end;
@@ -216,6 +227,12 @@ class Flow {
           row.base < old_bases_[row.index] - slack * setting_.size &&
           room_.is_preceded(old_bases_[row.index], row.words.front().left))
         return true;
+      // The rest of a formula would stand behind a hole.
+      constexpr double hole = 0.3;
+      if (row.changed && !setting_.anew && row.index != nothing && !row.words.empty() &&
+          row.right - row.words.back().left - row.words.back().width > hole * setting_.size &&
+          room_.touches_next(row.right, old_bases_[row.index]))
+        return true;
       if (row.changed && row.index != nothing) {
         double left = INFINITY, right = -INFINITY;  // of what has moved, where it was
         for (const Word& word : row.words)
@@ -275,6 +292,9 @@ class Flow {
       double end = end_of(row, part, left);
       size_t fitting = count_fitting(row, part, end - left);
       const bool outgrows = !is_last && part.first + fitting < part.end;
+      // In another look, a number or a mark makes room for itself.
+      if (setting_.anew && !is_last && part.end - part.first == 1)
+        end = std::max(end, push_next_column(row, part, left));
       if (fitting == 0 && setting_.may_overlap) fitting = 1;
       if (fitting == 0 || is_beside_something(row, end)) return Err(LayoutError::NoRoom);
       if (outgrows) {
@@ -283,6 +303,9 @@ class Flow {
         end = std::max(end, push_next_column(row, part, left));
       }
       if (part.first + fitting < part.end) {
+        if (const size_t next = part.first + fitting;
+            divide_compound(row, part.first, next, row.words, next, end - left))
+          ++fitting, ++part.end;
         auto from = row.words.begin() + static_cast<long>(part.first + fitting);
         carried_.assign(std::make_move_iterator(from), std::make_move_iterator(row.words.end()));
         row.words.erase(from, row.words.end());
@@ -312,6 +335,52 @@ class Flow {
     }
     rows_[i].edited = false;
     return {};
+  }
+
+  /// "Total-Ion-Current" goes on below behind a hyphen of its own, where the line would have holes.
+  /// `at`: in `words`, the first word that has no room behind those of `row` from `first` to `end`.
+  bool divide_compound(const Row& row, size_t first, size_t end, std::vector<Word>& words,
+                       size_t at, double width) const {
+    if (setting_.alignment != Alignment::Justify || first == end) return false;
+    double used = 0, gaps = 0;
+    for (size_t i = first; i < end; ++i) {
+      const double gap = i > first ? stretch_of(row.words[i]) : 0;
+      used += row.words[i].width + (i > first ? row.words[i].gap - gap : 0), gaps += gap;
+    }
+    constexpr double wide = 1.3;
+    gaps = std::min(gaps, static_cast<double>(end - first - 1) * setting_.blank);
+    if (used + wide * gaps > width) return false;
+    Word& word = words[at];
+    const std::u32string text = word.text;
+    const auto are_letters = [&](size_t from, size_t count) {
+      return from + count <= text.size() &&
+             std::all_of(text.begin() + static_cast<long>(from),
+                         text.begin() + static_cast<long>(from + count),
+                         [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
+    };
+    constexpr size_t shortest = 3;
+    if (text.find_first_of(U"/_=@\\<>0123456789") != text.npos) return false;
+    for (size_t last = word.letters.size() - 1; last-- > 0;) {
+      const size_t hyphen = word.letters[last].character - word.letters[0].character;
+      const double head = word.letters[last].x + word.letters[last].width;
+      if (hyphen < shortest || hyphen >= text.size() || text[hyphen] != U'-' ||
+          !are_letters(hyphen - shortest, shortest) || !are_letters(hyphen + 1, shortest) ||
+          used + gaps + setting_.blank + head > width)
+        continue;
+      const double from = word.letters[last + 1].x;
+      Word rest{.text = text.substr(hyphen + 1),
+                .width = word.width - from,
+                .is_new = true,
+                .goes_on = word.goes_on};
+      rest.letters.assign(word.letters.begin() + static_cast<long>(last) + 1, word.letters.end());
+      for (Letter& letter : rest.letters) letter.x -= from;
+      word.letters.resize(last + 1);
+      word.text.resize(hyphen + 1);
+      word.width = head, word.is_new = true, word.goes_on = true;
+      words.insert(words.begin() + static_cast<long>(at) + 1, std::move(rest));
+      return true;
+    }
+    return false;
   }
 
   /// A line by itself gets a second row, but not numbers, nor words between others, in a figure or
@@ -430,10 +499,14 @@ class Flow {
       double gap = usual_gap(row, next.words.front(), next.words.front(),
                              row.words.empty() ? nullptr : &row.words.back());
       double needed = next.words.front().width;
-      for (size_t k = 1; k < next.words.size() && follows_closely(next.words[k]); ++k)
+      for (size_t k = 1; k < next.words.size() && stay_together(next.words[k - 1], next.words[k]);
+           ++k)
         needed += next.words[k].gap + next.words[k].width;
       if (next.words.front().bound) gap = next.words.front().gap;
-      if (used + gap + needed > width - 0.2 * setting_.size) return;
+      if (used + gap + needed > width - 0.2 * setting_.size) {
+        if (!divide_compound(row, first, row.words.size(), next.words, 0, width)) return;
+        gap = setting_.blank;
+      }
       Word word = std::move(next.words.front());
       next.words.erase(next.words.begin());
       next.edited = true;
@@ -457,6 +530,14 @@ class Flow {
       first.width -= first.letters.back().width;
       first.letters.pop_back();
       first.text.pop_back();
+      // An arrow has two halves.
+      if (const Letter& other = first.letters.back();
+          first.letters.size() > 1 && other.character == nothing && other.glyph != nothing) {
+        dropped.push_back(other.glyph);
+        first.letters.pop_back();
+        first.text.pop_back();
+        first.width = first.letters.back().x + first.letters.back().width;
+      }
     }
     has_doubt_ |= first.goes_on && has_doubtful_hyphen(first.text, second.text);
     first.goes_on = second.goes_on;
@@ -701,7 +782,7 @@ class Flow {
                                                        : least_gap(row.words[i]);
       }
       if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size) {
-        while (i > part.first && follows_closely(row.words[i])) --i;
+        while (i > part.first && stay_together(row.words[i - 1], row.words[i])) --i;
         return i == part.first && setting_.anew ? 1 : i - part.first;
       }
     }
@@ -710,7 +791,8 @@ class Flow {
 
   void set_words(Row& row, const Part& part, double left, double end) const {
     bool is_last = part.end == row.words.size();
-    bool fills = setting_.alignment == Alignment::Justify && is_last && !row.ends_early;
+    bool fills = setting_.alignment == Alignment::Justify && is_last &&
+                 (!row.ends_early || was_full_at_end(row));
     const bool keeps_words = !setting_.anew && !edge_of(row, part);
     if (keeps_words && keeps_rest(row, part, end)) return;
 
@@ -744,7 +826,7 @@ class Flow {
     constexpr double wide = 1.6, widest = 2.5;
     // Nor does a heading have any.
     constexpr size_t a_few = 2;
-    constexpr double of_heading = 0.9;
+    constexpr double of_heading = 1.1;
     const double hole =
         std::clamp(1.3 * widest_gap_, (setting_.lines > a_few ? wide : of_heading) * setting_.size,
                    widest * setting_.size);
@@ -796,6 +878,18 @@ class Flow {
       x += word.width;
     }
     if (part.first == 0 && is_last) align(row, x);
+  }
+
+  /// The last line of a text that goes on elsewhere fills its column, as long as little is missing.
+  bool was_full_at_end(const Row& row) const {
+    constexpr double exact = 0.03, most = 0.12;
+    if (setting_.anew || row.index == nothing || row.index + 1 != setting_.lines ||
+        setting_.lines < 2 || std::abs(row.right - setting_.right) > exact * setting_.size)
+      return false;
+    double width = 0;
+    for (size_t i = 0; i < row.words.size(); ++i)
+      width += row.words[i].width + (i > 0 ? row.words[i].gap : 0);
+    return width > (1 - most) * (setting_.right - row.left);
   }
 
   /// On the page, before the change.
@@ -1009,10 +1103,12 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (setting.alignment == Alignment::Center && !setting.anew && !setting.may_overlap &&
       room.is_in_middle_of_box() && set_label(rows, dropped, setting, room, stay_in_margin))
     return {};
-  if (setting.alignment == Alignment::Center && !setting.anew &&
-      (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting) ||
-       grow_each(rows, dropped, setting, try_all)))
-    return {};
+  if (setting.alignment == Alignment::Center && !setting.anew) {
+    if (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting)) return {};
+    if (setting.lines > 1 && !setting.may_overlap && room.right_below_rule())
+      return Err(LayoutError::NoRoom);
+    if (grow_each(rows, dropped, setting, try_all)) return {};
+  }
   // Names and addresses at the right edge were broken by hand.
   constexpr size_t a_few = 4;
   if (setting.alignment == Alignment::Right && setting.lines > 1 && setting.lines <= a_few &&
@@ -1027,6 +1123,18 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       !setting.may_overlap && setting.lines == 2 &&
       grow_label(rows, dropped, setting, stay_in_margin))
     return {};
+  // One by itself grows to the right rather than that its words come too close.
+  if (setting.alignment == Alignment::Right && setting.lines == 1 && rows.size() == 1 &&
+      !setting.anew && !setting.may_overlap &&
+      !room.ends_column(rows.front().base, rows.front().right) &&
+      !std::ranges::all_of(rows.front().words, is_amount)) {
+    const std::vector<Flow::Way> loose{{1, margin}, {1, INFINITY}};
+    Setting growing = setting;
+    growing.wraps = false;
+    if (try_each(loose, growing)) return {};
+    growing.alignment = Alignment::Left;
+    if (try_each(loose, growing)) return {};
+  }
   auto result = try_all(setting);
   if (result || setting.anew) return result;
   if (setting.wraps && join_marker(rows.front()) && try_all(setting)) return {};

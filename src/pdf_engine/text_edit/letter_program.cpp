@@ -78,8 +78,10 @@ class Drawing : public content::walk::Visitor {
     }
   }
 
+  bool enter(const content::walk::Stream&) override { return true; }
+
   void picture(const Picture& picture) override {
-    auto read = picture.object ? std::nullopt
+    auto read = picture.object ? read_picture(*picture.object)
                                : content::walk::read_inline(reader_, picture.operation.text());
     if (!read || !add_dots(*read, picture.operation.state.matrix)) is_known_ = false;
   }
@@ -94,6 +96,23 @@ class Drawing : public content::walk::Visitor {
   }
   void add(Kind kind, std::array<LetterShape::Point, 3> points = {}) {
     shape_.steps.push_back({kind, points});
+  }
+
+  std::optional<InlinePicture> read_picture(pdf::Reference id) const {
+    const auto object = reader_.get_object(id);
+    auto decoded = object && object->is_stream
+                       ? reader_.decode_stream(*object)
+                       : Result<pdf::Reader::Decoded, pdf::ReadError>(pdf::Reader::Decoded());
+    if (!decoded || decoded->damaged || decoded->data.size() == 0) return std::nullopt;
+    InlinePicture picture{.dictionary = *object->dictionary(),
+                          .kept = {},
+                          .data = std::string(decoded->data.view()),
+                          .packing = decoded->picture_filter};
+    std::erase_if(picture.dictionary.entries,
+                  [](const pdf::DictEntry& it) { return it.key == "DecodeParms"; });
+    picture.dictionary.entries.push_back(
+        {.key = "DecodeParms", .value = decoded->picture_parameters});
+    return picture;
   }
 
   /// A box for all dots side by side, and for rows below each other that are the same.
@@ -158,7 +177,7 @@ LetterShape program_shape(const pdf::Reader& reader, const pdf::fonts::ShownFont
   const auto program = font.glyph_program(reader, code);
   if (!program) return {};
   Drawing drawing(reader);
-  content::walk::Walk(reader).form(*program, Matrix::of(font.glyph_matrix()), drawing);
+  content::walk::Walk(reader).letter(font, *program, drawing);
   LetterShape shape = std::move(drawing).shape();
   shape.advance = static_cast<float>(font.width(code));
   return shape;

@@ -199,15 +199,23 @@ bool has_only_signs(std::u32string_view text) {
              several;
 }
 
+/// The name of a piece of a program, "⟨Read the file⟩ ≡", or what had no room in the line above,
+/// behind an arrow.
+bool begins_piece_of_program(std::u32string_view text) {
+  constexpr std::u32string_view arrow = U"\u02d3\u2192";
+  return (text.front() == U'\u27e8' && text.back() == U'\u2261') || text.starts_with(arrow) ||
+         text.front() == U'\u21aa';
+}
+
 bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
   const double gap = upper.base - lower.base;
   // The sign of an item, with its text apart.
   constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
   if (lower.text.size() == 1 && signs.find(lower.text[0]) != signs.npos) return false;
-  if (has_only_signs(lower.text)) return false;
-  if (is_entry(upper) || is_number_of_heading(upper) || begins_term(upper, lower, u, l) ||
-      !have_one_size(u, l) || gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
-      !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
+  if (has_only_signs(lower.text) || begins_piece_of_program(lower.text)) return false;
+  if (is_entry(upper) || is_number_of_heading(upper) || is_remark_at_end(upper, lower) ||
+      begins_term(upper, lower, u, l) || !have_one_size(u, l) || gap < 0.8 * upper.size ||
+      gap > 2.6 * upper.size || !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
       !are_related(entries_[u], entries_[l]) ||
       begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
     return false;
@@ -226,6 +234,18 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
            rule.right > std::max(upper.left, lower.left) &&
            rule.left < std::min(upper.right, lower.right);
   });
+}
+
+/// "[Function File]", at the end of a line that has other texts above those of the next one.
+bool ParagraphFinder::is_remark_at_end(const Line& line, const Line& next) const {
+  constexpr double far = 3, much = 0.5;
+  return line.right - line.left < much * (next.right - next.left) &&
+         line.left - next.left > much * (next.right - next.left) &&
+         std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           return same_frame(line, other) && other.right < line.left - far * line.size &&
+                  overlap(other, next) > far * line.size;
+         });
 }
 
 /// Several lines around end with a comma and a number.
@@ -481,18 +501,30 @@ bool ParagraphFinder::has_lines_of_its_own(const Paragraph& paragraph) const {
 
 /// Further texts begin below or above these, and their labels below those of these.
 bool ParagraphFinder::begins_more_rows(const Paragraph& paragraph) const {
-  constexpr double around = 8, exact = 0.05;
+  constexpr double around = 8, exact = 0.05, wide = 0.9;
   const Line& first = lines_[paragraph.lines[0]];
   const Line* label = text_before(first);
-  return label &&
-         std::ranges::any_of(near(first.base, first.base, around * first.size), [&](size_t i) {
-           const Line& line = lines_[i];
-           if (std::ranges::find(paragraph.lines, i) != paragraph.lines.end() ||
-               !same_frame(line, first) || std::abs(line.left - first.left) > exact * first.size)
-             return false;
-           const Line* other = text_before(line);
-           return other && std::abs(other->left - label->left) < exact * first.size;
-         });
+  const auto begins_at = [&](double place, double at) {
+    return std::abs(place - at) < exact * first.size;
+  };
+  // Both may be one text, with a gap between them.
+  const auto has_gap_there = [&](const Line& line) {
+    for (size_t i = 1; i + 1 < line.text.size(); ++i)
+      if (line.sources[i] == nothing && line.sources[i - 1] != nothing &&
+          line.sources[i + 1] != nothing &&
+          begins_at(left_of(page_, line, line.sources[i + 1]), first.left))
+        return first.left - right_of(page_, line, line.sources[i - 1]) > wide * line.size;
+    return false;
+  };
+  const auto is_row = [&](size_t i) {
+    const Line& line = lines_[i];
+    if (std::ranges::find(paragraph.lines, i) != paragraph.lines.end() || !same_frame(line, first))
+      return false;
+    if (begins_at(line.left, label->left)) return has_gap_there(line);
+    const Line* other = begins_at(line.left, first.left) ? text_before(line) : nullptr;
+    return other && begins_at(other->left, label->left);
+  };
+  return label && std::ranges::any_of(near(first.base, first.base, around * first.size), is_row);
 }
 
 bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
@@ -501,11 +533,12 @@ bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
   if (paragraph.lines.size() < 2) return false;
   // Of two, the first has to be a formula, or their labels are names in a font of their own.
   const bool is_pair = paragraph.lines.size() < fewest && !is_formula(paragraph.lines[0]);
-  if (is_pair && !u_isUUppercase(static_cast<UChar32>(lines_[paragraph.lines[1]].text[0])))
+  const bool has_rows = is_pair && begins_more_rows(paragraph);
+  if (is_pair && !has_rows &&
+      !u_isUUppercase(static_cast<UChar32>(lines_[paragraph.lines[1]].text[0])))
     return false;
   std::vector<double> widths;
   double left = 0;
-  const bool has_rows = is_pair && begins_more_rows(paragraph);
   for (const size_t i : paragraph.lines) {
     const Line& line = lines_[i];
     const Line* label = text_before(line);
@@ -521,8 +554,9 @@ bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
     widths.push_back(label->right - label->left);
   }
   const double widest = std::ranges::max(widths);
-  return 2 * std::ranges::count_if(widths, [&](double it) { return it < shorter * widest; }) >=
-         static_cast<long>(widths.size());
+  return has_rows ||
+         2 * std::ranges::count_if(widths, [&](double it) { return it < shorter * widest; }) >=
+             static_cast<long>(widths.size());
 }
 
 /// "insert (Channel)", "remove (Channel)"

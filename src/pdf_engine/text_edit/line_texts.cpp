@@ -102,6 +102,8 @@ bool has_postcode(const Line& line) {
 bool has_signs_of_code(const Line& line) {
   constexpr std::u32string_view signs = U"\\{}=<>_#$&|;@~^%[]";
   constexpr long fewest = 2, most_letters = 25;
+  // A remark, but no address.
+  if (line.text.starts_with(U"// ") || line.text.find(U" // ") != line.text.npos) return true;
   const auto count =
       std::ranges::count_if(line.text, [&](char32_t c) { return signs.find(c) != signs.npos; });
   return count >= fewest && count * most_letters >= static_cast<long>(line.text.size());

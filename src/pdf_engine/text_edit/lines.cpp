@@ -224,7 +224,7 @@ class Finder {
   }
   /// Side by side. Each begins a little behind its edge, or the first is cut off.
   bool have_own_frames(size_t last, size_t next) const {
-    constexpr double slack = 0.5, narrowest = 0.5, high = 1.5;
+    constexpr double slack = 0.5, narrowest = 0.5, high = 1.2;
     const Glyph &before = page_.glyphs[last], &after = page_.glyphs[next];
     const ShownText &one = page_.shown[before.shown], &other = page_.shown[after.shown];
     if (one.clip == other.clip || one.clip == SIZE_MAX || other.clip == SIZE_MAX ||
@@ -400,10 +400,10 @@ class Finder {
                                std::abs(last.size - piece.size) > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
         if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
-            begins_next_cell(direction, last, piece))
+            begins_next_cell(direction, row, last, piece))
           continue;
         if (i == row.back() && is_page_number(direction, line, piece)) continue;
-        if (stand_in_two_columns(direction, last, piece)) continue;
+        if (stand_in_two_columns(direction, pieces[line.front()].left, last, piece)) continue;
         if (!is_stretched(direction, row, last, piece) &&
             !is_underlined(direction, pieces[line.front()], last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
@@ -434,14 +434,26 @@ class Finder {
   }
 
   /// Where blanks are written, a gap without one leads to another column.
-  bool begins_next_cell(const Direction& direction, const Piece& last, const Piece& piece) const {
+  bool begins_next_cell(const Direction& direction, const std::vector<size_t>& row,
+                        const Piece& last, const Piece& piece) const {
     const size_t before = last.glyphs.back(), next = piece.glyphs.front();
     const double gap = (piece.left - last.right) / piece.size;
     if (are_in_two_fields(before, next, gap)) return true;
     const Glyph& end = page_.glyphs[before];
     const bool has_figure = last.right > direction.x(end.origin) + end.width + 0.01 * last.size;
-    return is_unwritten(before, next, gap) && looks_like(before, next) && !has_figure &&
-           !is_marker(last) && begins_column(direction, piece);
+    if (!is_unwritten(before, next, gap) || has_figure || is_marker(last)) return false;
+    // "Width  12  15", with no line above or below that runs across.
+    constexpr double wide = 0.8, longest = 15;
+    const bool is_value = last.right - last.left < longest * last.size && is_figure(next) &&
+                          !is_number(last) && !is_dot(last) && !is_dot(piece);
+    const auto is_next_value = [&](size_t i) {
+      const Piece& other = direction.pieces[i];
+      return other.left > piece.right + wide * piece.size && is_figure(other.glyphs.front()) &&
+             has_no_blank(piece.glyphs.back(), other.glyphs.front());
+    };
+    return (gap > wide && is_value && std::ranges::any_of(row, is_next_value) &&
+            !is_crossed(direction, last, piece) && !is_stretched(direction, row, last, piece)) ||
+           (looks_like(before, next) && begins_column(direction, piece));
   }
 
   /// "4" at the end of a note at the foot of the page, in the letters of the page.
@@ -479,9 +491,9 @@ class Finder {
   /// One line under both, no longer than they are: a title with a tab in it.
   static bool is_underlined(const Direction& direction, const Piece& first, const Piece& last,
                             const Piece& piece) {
-    constexpr double lowest = 0.2, exact = 0.2;
+    constexpr double lowest = 0.25, exact = 0.2;
     return std::ranges::any_of(direction.rules, [&](const pdf::Rect& rule) {
-      return rule.top < last.base && rule.bottom > last.base - lowest * last.size &&
+      return rule.top < last.base && rule.top > last.base - lowest * last.size &&
              std::abs(rule.left - first.left) < exact * last.size &&
              std::abs(rule.right - piece.right) < exact * last.size;
     });
@@ -629,11 +641,13 @@ class Finder {
   }
 
   /// Their lines are stretched, so that the strip between them is no wider than the gaps in these.
-  bool stand_in_two_columns(const Direction& direction, const Piece& last,
+  /// `start`: where the line begins that `last` ends.
+  bool stand_in_two_columns(const Direction& direction, double start, const Piece& last,
                             const Piece& piece) const {
-    constexpr double narrowest = 0.45;
+    constexpr double narrowest = 0.45, shortest = 10;
     constexpr int many = 4;
-    return piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
+    return last.right - start > shortest * last.size && !is_dot(last) && !is_number(piece) &&
+           piece.left - last.right > narrowest * piece.size && fills_column(direction, last) &&
            !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
   }
 
@@ -753,7 +767,7 @@ class Finder {
   }
 
   /// Directly above or below, or several times on the page, a text begins at the same place with
-  /// white in front of it. `many`: so often, wherever.
+  /// white in front of it. `many`: so often, wherever, but not with parts of a large bracket.
   bool begins_column(const Direction& direction, const Piece& piece, int many = 0) const {
     constexpr double around = 40, directly = 2.5;
     constexpr int several = 3;
@@ -765,7 +779,8 @@ class Finder {
       const Piece& other = direction.pieces[*it];
       const double distance = std::abs(other.base - piece.base);
       if (distance < 0.5 * piece.size || distance > around * piece.size ||
-          other.hidden != piece.hidden || !has_white_before(direction, other))
+          other.hidden != piece.hidden || (many > 0 && is_sign(other.glyphs)) ||
+          !has_white_before(direction, other))
         continue;
       ++found;
       if (many == 0 ? distance <= directly * piece.size || found == several : found == many)
@@ -1230,10 +1245,11 @@ double spread_of(const PageText& page, const ShownText& shown) {
   // Where blanks are letters, too, no gap stands for one.
   const bool is_meant =
       (said > 0 && std::abs(spread - said) < slack) || (has_blanks && gaps.size() >= several);
-  return is_meant && 2 * same > static_cast<long>(gaps.size()) && spread > least * shown.size &&
-                 spread < most * shown.size
-             ? spread
-             : 0;
+  // "7 of 8" has two gaps of three.
+  const bool is_even = gaps.size() > several ? 2 * same > static_cast<long>(gaps.size())
+                                             : same == static_cast<long>(gaps.size());
+  return is_meant && is_even && spread > least * shown.size && spread < most * shown.size ? spread
+                                                                                          : 0;
 }
 
 bool hangs_down(const PageText& page, size_t glyph) {
@@ -1261,6 +1277,11 @@ size_t PageLines::seen_copy(size_t glyph) const {
 
 PageLines find_lines(const PageText& page) {
   return Finder(page).run();
+}
+
+bool ends_with_square_stop(const Line& line) {
+  constexpr std::u32string_view stops = U"\u3001\u3002\uff0c\uff0e\uff01\uff1f";
+  return !line.text.empty() && stops.contains(line.text.back());
 }
 
 bool is_minus(const Line& line, const pdf::Rect& rule) {

@@ -149,13 +149,16 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
 
 namespace {
 
-/// The letters of titles are as wide as others, in their proportions, but higher. Nothing if too
-/// few of them are known.
+/// The letters of titles have the proportions of others, but are higher. Nothing if too few of them
+/// are known.
 bool are_of_title(const pdf::Reader& reader, const ShownFont& font,
                   const std::set<uint32_t>& shown_codes, const std::string& usual,
-                  const std::string& title, const FontLook& look) {
+                  const FontLook& look) {
   constexpr size_t fewest = 3;
-  const auto plain = SystemFont::named(usual, look), high = SystemFont::named(title, look);
+  // Pictures of letters are a little higher than their outlines.
+  constexpr double clearly = 1.135;
+  const auto plain = SystemFont::named(usual, look);
+  if (!plain) return false;
   const auto slimness = [](const LetterShape& shape) {
     pdf::Rect box{INFINITY, INFINITY, -INFINITY, -INFINITY};
     for (const LetterShape::Step& step : shape.steps)
@@ -166,18 +169,17 @@ bool are_of_title(const pdf::Reader& reader, const ShownFont& font,
     return box.height() / box.width();
   };
   size_t known = 0;
-  double to_plain = 0, to_high = 0;
+  double higher = 0;
   for (const uint32_t code : shown_codes) {
     const auto text = font.text(code);
-    if (!plain || !high || text.size() != 1 || text[0] < U'a' || text[0] > U'z') continue;
+    if (text.size() != 1 || text[0] < U'a' || text[0] > U'z') continue;
     const auto box = font.drawn_box(reader, code);
     if (!box || (*box)[2] <= (*box)[0]) continue;
-    const double own = ((*box)[3] - (*box)[1]) / ((*box)[2] - (*box)[0]);
-    to_plain += std::abs(own / slimness(plain->letter_shape(text[0])) - 1);
-    to_high += std::abs(own / slimness(high->letter_shape(text[0])) - 1);
+    higher +=
+        ((*box)[3] - (*box)[1]) / ((*box)[2] - (*box)[0]) / slimness(plain->letter_shape(text[0]));
     ++known;
   }
-  return known >= fewest && to_high < to_plain;
+  return known >= fewest && higher > clearly * static_cast<double>(known);
 }
 
 }  // namespace
@@ -227,7 +229,8 @@ std::string tex_name_by_widths(const pdf::Reader& reader, const ShownFont& font,
     }
     const std::vector<std::string> others =
         generic == GenericClass::Serif
-            ? std::vector<std::string>{"LMRoman17-Regular", "LMRomanCaps10-Regular"}
+            ? std::vector<std::string>{"LMRoman17-Regular", "LMRomanCaps10-Regular",
+                                       "LMRoman12-Bold"}
             : std::vector<std::string>{"LMSans17-Regular"};
     for (const std::string& name : others)
       if (const double error = error_of(name, {.generic = generic}); error < least)
@@ -236,8 +239,7 @@ std::string tex_name_by_widths(const pdf::Reader& reader, const ShownFont& font,
   for (const auto& [usual, title, generic] :
        {std::tuple("LMRoman10-Regular", "LMRoman17-Regular", GenericClass::Serif),
         std::tuple("LMSans10-Regular", "LMSans17-Regular", GenericClass::Sans)})
-    if (best == usual &&
-        are_of_title(reader, font, shown_codes, usual, title, {.generic = generic}))
+    if (best == usual && are_of_title(reader, font, shown_codes, usual, {.generic = generic}))
       return title;
   return best;
 }

@@ -16,6 +16,7 @@ struct Style {
   std::string colour = {};  ///< an operator: "1 0 0 rg"
   /// No letters of the page's own font, which lacks some of the text: the nearest one has all.
   bool is_whole = false;
+  bool is_old = false;  ///< the page's own letters stay, whatever their font says that they are
 
   bool changes_font() const { return bold || italic || generic || !family.empty(); }
   bool changes_widths() const { return changes_font() || scale != 1; }
@@ -70,6 +71,8 @@ class LetterCase {
   std::vector<NewFont>& fonts() { return fonts_; }
   const std::vector<NewFont>& fonts() const { return fonts_; }
   const FontLook& look_of(const ShownFont& font);
+  /// Its letters are signs, or those of another script.
+  bool says_other_letters(const ShownFont& font);
   /// Of a font that the page does not have yet; empty when it has, or when that is not known.
   pdf::fonts::LetterShape shape(size_t font, char32_t character);
   /// How far letters of the page reach beyond their widths and their line, for a size of 1: left,
@@ -92,10 +95,14 @@ class LetterCase {
   /// What an installed font may be called that looks the same.
   const std::string& name_of(const ShownFont& font);
   /// In a built-in font, or whatever else has it.
-  bool says_other_letters(const ShownFont& font);
-  double scale_of_pictures(const ShownText& shown, size_t added);
+  bool seems_misread(const ShownFont& font);
   double scale_of_typewriter(const pdf::fonts::ShownFont& font);
-  double scale_of_squares(size_t shown);
+  struct Square {
+    double scale = 1;
+    bool is_serif = false;
+  };
+  const Square& nearest_square(size_t shown);
+  double scale_beside_pictures(size_t font, size_t shown);
   /// Fonts that stand in for one of the page, judged by its letters, if possible; the last is
   /// built-in.
   const std::vector<pdf::fonts::StandIn>& stand_ins(const ShownFont& font);
@@ -127,8 +134,10 @@ class LetterCase {
   std::map<const ShownFont*, std::set<uint32_t>> codes_;
   std::map<const ShownFont*, Letters> letters_;
   std::map<const ShownFont*, FontLook> looks_;
+  std::map<const ShownFont*, bool> misread_;
   std::map<const ShownFont*, std::vector<pdf::fonts::StandIn>> stand_ins_;
-  std::map<size_t, double> square_scales_;
+  std::map<size_t, Square> squares_;
+  std::map<std::tuple<size_t, const ShownFont*, long>, double> picture_scales_;
   std::map<const ShownFont*, std::string> names_;
   std::map<const ShownFont*, pdf::Rect> reaches_;
   std::map<const ShownFont*, std::map<uint32_t, double>> unsaid_widths_;

@@ -63,7 +63,7 @@ class ParagraphFinder {
   std::span<const size_t> near(double low, double high, double reach) const;
   double usual_leading(const std::vector<const Paragraph*>& paragraphs, const Line& line) const;
   bool begins_sentence_apart(size_t above, size_t number) const;
-  bool leaves_item(size_t first, size_t number) const;
+  bool leaves_item(size_t first, std::span<const size_t> lines) const;
   const ShownFont* font_of(size_t glyph) const;
   bool begins_entry(size_t above, size_t below) const;
   std::pair<double, double> cell_around(const Line& upper, const Line& lower) const;
@@ -94,11 +94,13 @@ class ParagraphFinder {
   bool have_one_size(size_t a, size_t b) const;
   static bool is_fraction(const Line& upper, const Line& lower, const pdf::Rect& rule);
   bool is_formula(size_t number) const;
+  void part_sentences(std::vector<Paragraph>& paragraphs) const;
   bool is_number_of_heading(const Line& line) const;
   bool begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const;
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const;
   bool is_in_index(const Line& line) const;
   bool is_entry(const Line& line) const;
+  bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
   bool are_rows(const Line& upper, const Line& lower) const;
@@ -131,6 +133,7 @@ class ParagraphFinder {
   bool has_circle_before(const Line& line) const;
   Alignment alignment_of(const Paragraph& paragraph, double size) const;
   void measure(Paragraph& paragraph) const;
+  void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
   void end_sentences(Paragraph& paragraph) const;
   std::vector<size_t> loose_ends(const Paragraph& paragraph,
                                  const std::set<size_t>& numbered) const;
@@ -140,6 +143,7 @@ class ParagraphFinder {
   bool runs_over(const Paragraph& paragraph, double edge) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
   long others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const;
+  bool has_rounded_places(const Line& line) const;
   bool is_stretched(const Paragraph& paragraph, double clearly = 0.025) const;
   [[nodiscard]] bool has_exact_gaps(const Paragraph& paragraph) const;
   bool has_even_gaps(const Paragraph& paragraph) const;
@@ -164,6 +168,7 @@ class ParagraphFinder {
   static bool begins_sentence(std::u32string_view text);
   bool hangs_out(const Line& line, const Line& next) const;
   bool is_name_below(const Line& line, const Line& next) const;
+  bool is_short_block(const Paragraph& paragraph, double needed) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_lines.cpp

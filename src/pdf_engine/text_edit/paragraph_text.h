@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "pdf_engine/text_edit/layout.h"
 
 namespace pdf_editor::text_edit {
@@ -12,8 +14,9 @@ struct ParagraphText {
     size_t glyph = nothing;  ///< none for blanks
     size_t line = 0;         ///< which of the paragraph's lines
   };
-  std::vector<Source> sources;  ///< of each character
-  std::vector<size_t> hyphens;  ///< for each line: the glyph that only divides a word, if any
+  std::vector<Source> sources;     ///< of each character
+  std::vector<size_t> hyphens;     ///< for each line: the glyph that only divides a word, if any
+  std::map<size_t, size_t> hooks;  ///< of arrows that do so: their other half
 
   static ParagraphText read(const std::vector<Line>& lines, const Paragraph& paragraph);
 };
@@ -24,7 +27,7 @@ struct Change {
   std::u32string text;
   size_t like = nothing;  ///< a letter of the old text that the new ones look like; none: the first
   bool keeps_font = false;  ///< whatever font is wanted for the others: it lacks these
-  bool is_whole = false;    ///< see Style
+  bool is_whole = false, is_old = false;  ///< see Style
 };
 
 /// What leads from one text to the other, word by word, so that everything else keeps its letters.
@@ -49,6 +52,7 @@ class RowBuilder {
   template <class Use>
   void for_each_cell_near(const Line& line, double gap, Use use) const;
   void find_columns(std::vector<Word>& words, const Line& line, bool flows, bool goes_on);
+  void find_cells(std::vector<Word>& words, const Line& line) const;
   bool meets_others(const Line& line, double left, double right) const;
   bool begins_column(const Line& line, double left) const;
   bool begins_below(const Line& line, double left) const;
@@ -99,6 +103,7 @@ class RowBuilder {
   double overlap_of(char32_t letter, char32_t sign) const;
   void add_old(size_t character);
   void follow_divided_word(const Change& change);
+  void drop_hyphen(size_t line);
   void add_hyphen();
   void add_new_blank(bool breaks);
   bool add_text(const std::u32string& text, const Anchor& anchor, const Style& style,

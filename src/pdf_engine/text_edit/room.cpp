@@ -99,7 +99,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.bottom > own.bottom - 0.35 * size_ && box.top < own.top + 0.3 * size_ &&
         box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
       traces_.push_back(box);
-  own_right_ = own.right;
+  own_left_ = own.left, own_right_ = own.right;
   find_frames();
   find_surroundings(own);
   find_neighbours(own);
@@ -770,7 +770,20 @@ double Room::usual_margin(double left) const {
   return std::max(text_right_, area_.right - std::max(margin, 2 * size_));
 }
 
+std::optional<double> Room::right_below_rule() const {
+  constexpr double farthest = 4, exact = 0.1, thin = 0.3;
+  const double top = lines_[paragraph_.lines[0]].base;
+  for (const Box& box : boxes_)
+    if (const pdf::Rect& rule = box.box;
+        !box.base && rule.height() < thin * size_ && rule.bottom > top &&
+        rule.bottom < top + farthest * size_ && rule.right > own_right_ &&
+        std::abs(rule.left + rule.right - own_left_ - own_right_) < 2 * exact * size_)
+      return rule.right;
+  return std::nullopt;
+}
+
 double Room::margin_of_titles() const {
+  if (const auto right = right_below_rule()) return *right;
   constexpr double usual = 0.12;
   return std::max(text_right_, area_.right - usual * area_.width());
 }
@@ -875,11 +888,12 @@ bool Room::is_traced(size_t glyph) const {
 bool Room::is_piece_of_bracket(size_t glyph) const {
   constexpr double exact = 0.05, highest = 3;
   if (!is_large_sign(glyph)) return false;
+  const double size = page_.shown[page_.glyphs[glyph].shown].size;
   const double left = left_of(glyph), base = base_of(glyph);
   for (size_t other = 0; other < page_.glyphs.size(); ++other)
     if (const double distance = std::abs(base_of(other) - base);
-        distance > exact * size_ && distance < highest * size_ &&
-        std::abs(left_of(other) - left) < exact * size_ && is_large_sign(other))
+        distance > exact * size && distance < highest * size &&
+        std::abs(left_of(other) - left) < exact * size && is_large_sign(other))
       return true;
   return false;
 }
@@ -888,13 +902,14 @@ bool Room::is_piece_of_bracket(size_t glyph) const {
 bool Room::has_limits(size_t glyph) const {
   constexpr double small = 0.85, reach = 0.6, above = 0.9, below = 2.8;
   if (!is_large_sign(glyph)) return false;
+  const double size = page_.shown[page_.glyphs[glyph].shown].size;
   const double middle = left_of(glyph) + page_.glyphs[glyph].width / 2, base = base_of(glyph);
   return std::ranges::any_of(lines_, [&](const Line& line) {
     const pdf::Rect box = content::bounds(turn_, line.box());
     const double lift = dot({turn_.b, turn_.d}, page_.glyphs[line.glyphs[0]].origin) - base;
-    return !line.hidden && line.size < small * size_ && lift < above * size_ &&
-           lift > -below * size_ && std::abs(lift) > 0.1 * size_ &&
-           std::abs((box.left + box.right) / 2 - middle) < reach * size_ &&
+    return !line.hidden && line.size < small * size && lift < above * size &&
+           lift > -below * size && std::abs(lift) > 0.1 * size &&
+           std::abs((box.left + box.right) / 2 - middle) < reach * size &&
            std::ranges::find(line.glyphs, glyph) == line.glyphs.end();
   });
 }
@@ -909,6 +924,28 @@ bool Room::parts_formula(double left, double right, double base) const {
     const double from = left_of(line.glyphs[0]), to = from + page_.glyphs[line.glyphs[0]].width;
     const double lift = base_of(line.glyphs[0]) - base;
     return from > left && to < right && lift > -0.5 * size_ && lift < above * size_;
+  });
+}
+
+bool Room::has_accent(size_t glyph) const {
+  constexpr double lowest = 0.15, highest = 0.95, widest = 1.6, shared = 0.5;
+  const double left = left_of(glyph), width = page_.glyphs[glyph].width;
+  return std::ranges::any_of(lines_, [&](const Line& line) {
+    const bool has_letters = std::ranges::any_of(
+        line.text, [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; });
+    if (line.hidden || has_letters || is_large_sign(line.glyphs[0])) return false;
+    const double lift = base_of(line.glyphs[0]) - base_of(glyph);
+    const pdf::Rect box = content::bounds(turn_, line.box());
+    return lift > lowest * size_ && lift < highest * size_ && box.width() < widest * width &&
+           std::min(box.right, left + width) - std::max(box.left, left) > shared * box.width();
+  });
+}
+
+bool Room::touches_next(double right, double base) const {
+  constexpr double close = 0.12, high = 0.5;
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    return box.base && std::abs(*box.base - base) < high * size_ &&
+           std::abs(box.box.left - right) < close * size_;
   });
 }
 
@@ -949,8 +986,8 @@ bool Room::holds(size_t glyph) const {
 
 bool Room::is_followed(double base, double right) const {
   // Typewriters make wider ones, and two of them behind a number.
-  constexpr double word_gap = 0.8, two_blanks = 1.3;
-  const double gap = is_typewritten(page_, lines_[paragraph_.lines[0]]) ? two_blanks : word_gap;
+  constexpr double word_gap = 0.8, next_cell = 12;
+  const double gap = is_typewritten(page_, lines_[paragraph_.lines[0]]) ? next_cell : word_gap;
   const auto is_text_behind = [&](double end) {
     return std::ranges::any_of(boxes_, [&](const Box& box) {
       return box.base && std::abs(*box.base - base) < 0.5 * size_ &&

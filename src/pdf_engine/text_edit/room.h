@@ -18,6 +18,8 @@ class Room {
   double usual_margin(double left) const;
   /// The same in a frame, or on the colour of a menu; infinitely far where it stands in none.
   double margin_in_frame(double left) const;
+  /// A line over a column, with the same middle as the text, tells how wide that is.
+  std::optional<double> right_below_rule() const;
   /// The same for lines in the middle, which tell nothing about the page's margins.
   double margin_of_titles() const;
   bool is_free(double left, double right, double bottom, double top) const;
@@ -48,6 +50,10 @@ class Room {
   bool holds(size_t glyph) const;
   /// Whether another text stands among the letters of a row, as a bracket between two of them.
   bool parts_formula(double left, double right, double base) const;
+  /// Whether an arrow or another sign that was read as a text of its own lies over a letter.
+  bool has_accent(size_t glyph) const;
+  /// Whether the next text begins right where a row ended, as the rest of a formula does.
+  bool touches_next(double right, double base) const;
   double left_of(size_t glyph) const;
   double base_of(size_t glyph) const;
   /// A root, a sum or a piece of a large bracket hangs from its place: no letters could stand
@@ -116,7 +122,7 @@ class Room {
   };
   std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
-  double own_right_ = 0;
+  double own_left_ = 0, own_right_ = 0;
   double border_left_ = -INFINITY, border_right_ = INFINITY;  // of the column that it stands in
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;

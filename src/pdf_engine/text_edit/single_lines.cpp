@@ -111,6 +111,9 @@ bool ParagraphFinder::is_indented_code(const Line& line) const {
   constexpr double around = 6;
   const auto number = static_cast<size_t>(&line - lines_.data());
   if (!entries_[number].is_typewriter || cells_[number]) return false;
+  // But not what stands in the middle of its cell.
+  const auto [start, end] = cell_of(line);
+  if (std::abs(start + end - line.left - line.right) < 0.1 * line.size) return false;
   const double letter = page_.glyphs[line.glyphs[0]].width;
   return std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
     const Line& other = lines_[i];
@@ -181,6 +184,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
       return;
     }
   }
+  // Dots lead to the number of a page.
+  if (line.text.find(U"....") != line.text.npos || line.text.find(U". . . .") != line.text.npos)
+    return;
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
@@ -218,12 +224,19 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   bool is_repeated = false;
   // Another number is as long as this one.
   bool has_twin = false;
+  bool begins_as_number = false;                            // which is longer or shorter
+  bool ends_as_alike = false;                               // not only a smaller text
   double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
   constexpr double shortest_full = 20;
   bool is_full = false;
   for (size_t i : near(line.base, line.base, farthest * line.size)) {
     const Line& other = lines_[i];
     if (&other == &line || !same_frame(line, other)) continue;
+    // How a word is read stands above it.
+    constexpr double reading = 0.6;
+    if (other.size < reading * line.size && other.base > line.base &&
+        other.base < line.base + 1.6 * line.size)
+      continue;
     const double left = std::abs(other.left - line.left),
                  right = std::abs(other.right - line.right);
     // Large letters stand a little further in.
@@ -247,11 +260,13 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Program code ends anywhere.
     const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
                             !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
-    if (ends_there && entries_[i].is_typewriter == is_typewriter) rights.add(line, other);
+    if (ends_there && entries_[i].is_typewriter == is_typewriter)
+      rights.add(line, other), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
     // Numbers below each other tell more than the head of their column.
     if (is_number && is_figure(other) && left > apart)
       ++(right <= exact ? figures_end : figures_differ);
     has_twin |= left <= exact && right <= exact && is_figure(other);
+    begins_as_number |= left <= exact && right > apart && is_figure(other);
     // Bullets of inner items stand anywhere.
     constexpr double small = 0.8;
     const bool is_sign = other.glyphs.size() == 1 && other.size < small * line.size &&
@@ -304,8 +319,12 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const bool is_long = line.right - line.left > shortest_full * line.size;
   // At the very left, as others, one line above or below ends at the same place by accident.
   constexpr int a_few = 3;
-  const bool is_heading =
-      line.left <= column_left + exact && lefts.sum() >= a_few && rights.next <= one_neighbour;
+  const bool is_heading = line.left <= column_left + exact && rights.next <= one_neighbour &&
+                          lefts.sum() >= (ends_as_alike ? a_few : 1);
+  // Or several others begin there, too, and none but that one ends at this place.
+  constexpr int several_around = 5, one_far_away = 2;
+  const bool is_entry = !is_number && lefts.sum() >= several_around &&
+                        rights.next <= one_neighbour && rights.others <= one_far_away;
   // The title of a slide has the middle of one other line by accident.
   const bool is_heading_of_all =
       lines_.size() > 1 && std::ranges::none_of(lines_, [&](const Line& other) {
@@ -315,14 +334,19 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const bool is_leftmost = !is_centred && centres.sum() > 0 && line.left <= column_left + exact &&
                            centres.next == 0 && centres.others <= 2 && rights.sum() == 0 &&
                            begins_at_rule(line);
-  if (is_full || is_leftmost || (is_repeated && !is_number && centres.sum() == 0) ||
+  if (is_full || is_leftmost ||
+      (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
       (is_weak && lefts.sum() == 0 &&
        (begins_address ||
         ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
     paragraph.alignment = Alignment::Left;
   else if (figures_end > 2 * figures_differ && lefts.sum() == 0 && rights.next > 0)
     paragraph.alignment = Alignment::Right;
-  else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long || is_heading) &&
+  // A column of equal ones, where texts far away begin by accident.
+  else if (is_number && has_twin && !begins_as_number && centres.next == 0 &&
+           ends_cell(line, cell_left, cell_right))
+    paragraph.alignment = Alignment::Right;
+  else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long || is_heading || is_entry) &&
            (lefts.sum() >= centres.sum() || begins_column))
     paragraph.alignment = Alignment::Left;
   else if (is_weak && lefts.sum() == 0 && !begins_block && !is_code &&

@@ -108,6 +108,19 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   return Alignment::Left;
 }
 
+/// East Asian stops may hang out of the column, but no letters.
+void ParagraphFinder::pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const {
+  constexpr double least = 0.4, most = 1.1;
+  const auto has_stop = [&](size_t i) { return ends_with_square_stop(lines_[paragraph.lines[i]]); };
+  double letters = -INFINITY;
+  for (size_t i = 0; i < ends.size(); ++i)
+    if (!has_stop(i)) letters = std::max(letters, ends[i]);
+  const double size = lines_[paragraph.lines[0]].size;
+  for (size_t i = 0; i < ends.size(); ++i)
+    if (has_stop(i) && ends[i] > letters + least * size && ends[i] < letters + most * size)
+      ends[i] = letters;
+}
+
 void ParagraphFinder::measure(Paragraph& paragraph) const {
   size_t count = paragraph.lines.size();
   const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines[count - 1]];
@@ -128,6 +141,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   double left = count > 1 ? lines_[paragraph.lines[1]].left : first.left;
   std::vector<double> ends;
   for (size_t i : paragraph.lines) ends.push_back(lines_[i].right);
+  pull_in_stops(paragraph, ends);
   const auto is_repeated = [&](const Line& other) {
     return std::ranges::any_of(paragraph.lines, [&](size_t i) {
       return &lines_[i] != &other && lines_[i].text == other.text;
@@ -135,8 +149,9 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   };
   for (size_t i : near(last.base, first.base, 30 * size))
     if (const Line& other = lines_[i];
-        !is_repeated(other) && std::abs(other.left - left) < 0.5 * size &&
-        std::abs(other.size / size - 1) < 0.12 && same_frame(first, other) &&
+        !is_repeated(other) && !ends_with_square_stop(other) &&
+        std::abs(other.left - left) < 0.5 * size && std::abs(other.size / size - 1) < 0.12 &&
+        same_frame(first, other) &&
         (entries_[paragraph.lines[0]].is_typewriter || !entries_[i].is_typewriter))
       ends.push_back(other.right);
   const double longest = *std::max_element(ends.begin(), ends.begin() + static_cast<long>(count));
@@ -420,6 +435,24 @@ long ParagraphFinder::others_end_at(double edge, const Paragraph& paragraph, dou
   });
 }
 
+/// Some programs round the places of words: no two gaps are equal, whether they fill a line or not.
+bool ParagraphFinder::has_rounded_places(const Line& line) const {
+  constexpr size_t fewest = 4;
+  constexpr double same = 0.015;
+  std::vector<double> gaps;
+  for (size_t i = 1; i + 1 < line.text.size(); ++i)
+    if (line.sources[i] == nothing && line.sources[i - 1] != nothing)
+      gaps.push_back(left_of(page_, line, line.sources[i + 1]) -
+                     right_of(page_, line, line.sources[i - 1]));
+  if (gaps.size() < fewest) return false;
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::ranges::nth_element(gaps, middle);
+  const double usual = *middle;
+  return 2 * std::ranges::count_if(
+                 gaps, [&](double gap) { return std::abs(gap - usual) < same * line.size; }) <=
+         static_cast<long>(gaps.size());
+}
+
 /// All lines but the last have other gaps between their words than that one: they were made to
 /// fill the column.
 bool ParagraphFinder::is_stretched(const Paragraph& paragraph, double clearly) const {
@@ -430,6 +463,7 @@ bool ParagraphFinder::is_stretched(const Paragraph& paragraph, double clearly) c
   constexpr double widest = 0.42;
   return std::ranges::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1, [&](size_t i) {
     const double gap = word_gap_of(lines_[i]);
+    if (has_rounded_places(lines_[i])) return false;
     if (has_stretched_letters(i) && !has_stretched_letters(paragraph.lines[count - 1])) return true;
     return usual > 0 ? gap > 0 && std::abs(gap - usual) > clearly * lines_[i].size
                      : gap > widest * lines_[i].size && !entries_[i].is_typewriter;
@@ -540,10 +574,12 @@ bool ParagraphFinder::others_are_ragged(const Paragraph& pair,
   size_t ragged = 0;
   for (const Paragraph& other : all) {
     const bool is_pair = other.lines.size() == pair.lines.size() && &other != &pair &&
-                         !other.ends_early[0] && other.alignment == Alignment::Left;
+                         !other.ends_early[0] &&
+                         (other.alignment == Alignment::Left ||
+                          (other.alignment == Alignment::Justify && is_ragged_pair(other)));
     if (other.lines.size() <= pair.lines.size() && !is_pair) continue;
-    if (other.alignment == Alignment::Justify) return false;
-    ragged += other.alignment == Alignment::Left &&
+    if (other.alignment == Alignment::Justify && !is_pair) return false;
+    ragged += (other.alignment == Alignment::Left || is_pair) &&
               entries_[other.lines[0]].font == entries_[pair.lines[0]].font;
   }
   return ragged > 0;
@@ -737,6 +773,23 @@ bool ParagraphFinder::is_name_below(const Line& line, const Line& next) const {
          }) >= several;
 }
 
+/// Names or addresses in the middle of a page, far from its edges: no column made them wrap.
+bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) const {
+  constexpr double much = 0.4;
+  const Line& first = lines_[paragraph.lines[0]];
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const double widest = much * content::bounds(turn, page_.area).width();
+  return std::ranges::all_of(paragraph.lines, [&](size_t i) {
+    const Line& line = lines_[i];
+    const auto [left, right] = cell_of(line);
+    return !u_isULowercase(static_cast<UChar32>(line.text[0])) && !std::isfinite(right - left) &&
+           line.right - line.left + needed < widest &&
+           std::ranges::none_of(near(line.base, line.base, 0.5 * line.size), [&](size_t k) {
+             return k != i && same_frame(line, lines_[k]) && !lines_[k].hidden;
+           });
+  });
+}
+
 /// The next line's first word would still have fitted.
 bool ParagraphFinder::ends_early(const Line& line, const Line& next,
                                  const Paragraph& paragraph) const {
@@ -754,6 +807,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if ((paragraph.alignment == Alignment::Center || is_vague) &&
       (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
     return true;
+  if (paragraph.alignment == Alignment::Center && is_short_block(paragraph, needed)) return true;
   // The names of two files.
   const auto is_name = [](std::u32string_view text) {
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;

@@ -7,6 +7,7 @@
 #include "pdf_engine/content/marks/marked_lines.h"
 #include "pdf_engine/content/new_resources.h"
 #include "pdf_engine/pdf/object_copy.h"
+#include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/pdf/write.h"
@@ -78,7 +79,49 @@ class Writer {
   }
 
  private:
-  void write_link(const LinkArea& link, const std::vector<pdf::Rect>& areas) {
+  static std::string rect_text(const pdf::Rect& box) {
+    return fmt::format("[{} {} {} {}]", fmt_number(box.left), fmt_number(box.bottom),
+                       fmt_number(box.right), fmt_number(box.top));
+  }
+
+  /// Frames are drawn around all of a link: on two lines, it needs two of them.
+  bool has_frame(const pdf::Dictionary& link) const {
+    const pdf::Reader& reader = objects_.reader();
+    const auto style = reader.resolve_dictionary(reader.resolve(link, "BS"));
+    if (style && style->get("W")) return reader.resolve(*style, "W").number().value_or(1) > 0;
+    const pdf::Object border = reader.resolve(link, "Border");
+    return !border.array() || border.array()->size() < 3 ||
+           reader.resolve((*border.array())[2].value).number().value_or(1) > 0;
+  }
+
+  /// Gives each area but the first a copy of the link.
+  bool divide_link(const LinkArea& link, const std::vector<pdf::Rect>& areas) {
+    const pdf::Reader& reader = objects_.reader();
+    const auto note = reader.get_object(link.note), page = reader.get_object(page_.page);
+    if (areas.size() < 2 || !note || !note->dictionary() || !has_frame(*note->dictionary()) ||
+        !page || !page->dictionary())
+      return false;
+    if (notes_.empty()) {
+      const auto known = pdf::references_of(reader, reader.resolve(*page->dictionary(), "Annots"));
+      if (!known) return false;
+      notes_ = *known;
+    }
+    for (const pdf::Rect& area : std::span(areas).subspan(1)) {
+      const Reference copy = objects_.update().new_object();
+      std::string text = "<< /Rect " + rect_text(area);
+      for (const pdf::EntryText& entry : pdf::entry_texts(reader, *note, note->value, copy))
+        if (entry.key != "Rect" && entry.key != "QuadPoints" && entry.key != "NM" &&
+            entry.key != "StructParent")
+          text += " /" + entry.key + " " + entry.value;
+      objects_.update().write_object(copy, text + " >>");
+      notes_.insert(std::ranges::find(notes_, link.note), copy);
+    }
+    objects_.set(page_.page, "Annots", pdf::write::write_references(notes_));
+    return true;
+  }
+
+  void write_link(const LinkArea& link, std::vector<pdf::Rect> areas) {
+    if (divide_link(link, areas)) areas.resize(1);
     // A link whose text is gone has no area left.
     pdf::Rect around{link.box.left, link.box.bottom, link.box.left, link.box.bottom};
     std::string corners;
@@ -88,9 +131,7 @@ class Writer {
                           std::pair(box.left, box.bottom), std::pair(box.right, box.bottom)})
         corners += fmt::format("{} {} ", fmt_number(x), fmt_number(y));
     }
-    objects_.set(link.note, "Rect",
-                 fmt::format("[{} {} {} {}]", fmt_number(around.left), fmt_number(around.bottom),
-                             fmt_number(around.right), fmt_number(around.top)));
+    objects_.set(link.note, "Rect", rect_text(around));
     if (areas.size() > 1)
       objects_.set(link.note, "QuadPoints", "[" + corners + "]");
     else
@@ -351,6 +392,7 @@ class Writer {
 
   engine::ObjectEdits& objects_;
   const PageText& page_;
+  std::vector<Reference> notes_;  // of the page, once there are new ones
   const PageChange& change_;
   LetterCase& letters_;
   std::vector<std::vector<pdf::edit::ByteEdit>> edits_;  // by stream

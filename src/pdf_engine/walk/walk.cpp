@@ -579,6 +579,18 @@ Outcome Walk::form(Reference form, const Matrix& matrix, Visitor& visitor) {
   return outcome();
 }
 
+Outcome Walk::letter(const ShownFont& font, Reference program, Visitor& visitor) {
+  bytes_left_ = most_bytes;
+  doubtful_ = stopped_ = false;
+  static const Dictionary nothing;
+  const Matrix matrix = Matrix::of(font.glyph_matrix());
+  Stream around{.object = std::nullopt, .matrix = matrix, .drawn_by = {}, .name = {}};
+  around.resources = &nothing;
+  StreamWalk(*this, visitor, around, {})
+      .enter(Kind::Glyph, program, "", matrix, {}, &font.dictionary());
+  return outcome();
+}
+
 PageContent page_content(const Reader& reader, Reference page) {
   PageContent content;
   std::set<Reference> met;

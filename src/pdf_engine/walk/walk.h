@@ -167,6 +167,9 @@ class Walk {
   /// it to the page's; its own /Matrix is added here.
   Outcome form(pdf::Reference form, const Matrix& matrix, Visitor& visitor);
 
+  /// What draws a letter of a Type 3 font, of size 1.
+  Outcome letter(const ShownFont& font, pdf::Reference program, Visitor& visitor);
+
   const pdf::Reader& reader() const { return *reader_; }
 
  private:

@@ -5,6 +5,8 @@
 #include "../viewer/sample.h"
 #include "pdf_editor/actions/actions.h"
 #include "pdf_engine/content/pages.h"
+#include "pdf_engine/small_pdf.h"
+#include "ui/notice.h"
 
 namespace {
 
@@ -14,7 +16,8 @@ using find::FindBar;
 
 /// The bar over the pages of "Page 1", "Page 2" and so on.
 struct OpenBar : viewer::OpenViewer {
-  explicit OpenBar(size_t pages) : OpenViewer(viewer::numbered_pages(pages)) {
+  explicit OpenBar(size_t pages) : OpenBar(viewer::numbered_pages(pages)) {}
+  explicit OpenBar(std::string pdf) : OpenViewer(std::move(pdf)) {
     bar = make_entity<FindBar>(viewer);
     app().keymap().add({{"escape", ::pdf::Dismiss{}, "FindBar"}});
     window = desktop.show([bar = bar, viewer = viewer](Window&) -> Element {
@@ -80,6 +83,19 @@ TEST(FindBar, SearchesWhatWasTypedAfterAPause) {
   EXPECT_EQ(open.search("nowhere"), "No results");
   EXPECT_TRUE(open.window->element("find-next").access.disabled);
   EXPECT_EQ(open.search("   "), "");
+}
+
+TEST(FindBar, TellsOfPagesThatAreOnlyPictures) {
+  OpenBar open(pdf_editor::pdf::small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 300] >>",
+      "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>",
+      "<< /Length 59 >>\nstream\nq 280 0 0 280 10 10 cm BI /W 1 /H 1 /BPC 8 /CS /G ID 0 EI "
+      "Q\nendstream",
+  }));
+  EXPECT_EQ(open.search("rent"), "No results");
+  open.desktop.wait_until([] { return ui::Notice::current() != nullptr; });
+  EXPECT_THAT(ui::Notice::current()->text.str(), testing::StartsWith("1 page has no text"));
 }
 
 TEST(FindBar, FollowsChangedPages) {

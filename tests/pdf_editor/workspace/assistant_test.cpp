@@ -84,6 +84,8 @@ TEST_F(AssistantTest, ChangesWhatTheUserAllows) {
   EXPECT_EQ(text("move_pages", R"({"pages":[2,4],"after_page":0})"),
             "Moved pages 2, 4 to the beginning.");
   EXPECT_THAT(text("move_pages", R"({"pages":[1],"after_page":1})"), HasSubstr("is not moved"));
+  EXPECT_EQ(text("move_pages", R"({"pages":[2,3],"after_page":1})"),
+            "Nothing moved, as this is already the place of pages 2, 3.");
   EXPECT_EQ(text("get_page_text", R"({"from_page":2})"), "--- Page 2 ---\nfour\n");
   EXPECT_EQ(text("rotate_pages", R"({"pages":[1,2,3,4],"direction":"counterclockwise"})"),
             "Turned pages 1, 2, 3, 4 a quarter turn counterclockwise.");

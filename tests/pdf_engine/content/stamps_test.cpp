@@ -114,6 +114,8 @@ TEST_F(Stamps, StandAsTheirScriptRuns) {
 TEST_F(Stamps, AreNoTextOfAScan) {
   edit(AddStamps{ids(), HeaderFooter{.header_left = "The minutes of the garden society, 2027"}});
   EXPECT_EQ(need(engine.pages_without_text(document.document).wait()).size(), 4u);
+  edit(AddStamps{ids(), Watermark{.text = "DRAFT"}});
+  EXPECT_TRUE(need(engine.scanned_pages(document.document).wait()).empty()) << "nor a picture";
 }
 
 /// Other readers end a page at the first stream that they cannot read.
