@@ -195,6 +195,7 @@ class ParagraphFinder {
   Alignment alignment_at_rule(const Line& line) const;
   bool is_at_right_margin(const Line& line, const pdf::Rect& area, double tolerance) const;
   bool ends_header(const Line& line) const;
+  bool ends_row_of_three(const Line& line, const pdf::Rect& area) const;
 
   static constexpr double least_spread = 0.03;
   const PageText& page_;

@@ -1735,6 +1735,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"all that stands on a page, at its right margin",
        "BT /F 10 Tf 180 300 Td (The title of the page) Tj ET", "The title of the page",
        Alignment::Right},
+      {"the third text of a footer, behind one in the very middle",
+       "BT /F 10 Tf 40 300 Td (It was a bright cold day) Tj 69.973 -270 Td (The title of a page) "
+       "Tj 110 0 Td (35 of 40) Tj ET",
+       "35 of 40", Alignment::Right},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
       {"dates at the right of a letter, in a typewriter font",
