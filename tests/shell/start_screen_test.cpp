@@ -100,7 +100,11 @@ TEST_F(StartScreenTest, OneSearchFindsTasksAndFiles) {
   window.press("escape").type("plan").press("enter");
   EXPECT_THAT(source->opened, ElementsAre(home_ / "Plan.pdf"));
   EXPECT_TRUE(window.has("start-recent")) << "the search has ended";
-  window.type("letter").press("tab").press("tab").press("escape").type("nowhere");
+  window.type("letter").press("down down up down");
+  EXPECT_TRUE(window.element("hit-1").access.focused);
+  window.press("up up").type("s");  // back in the field
+  EXPECT_EQ(window.element("hit-0").access.name, "Combine letters");
+  window.press("tab").press("tab").press("escape").type("nowhere");
   EXPECT_TRUE(window.has("search-none")) << "a new search";
 }
 

@@ -252,6 +252,7 @@ Bounds TextEditor::backdrop_place(float density) const {
 
 Element TextEditor::render(Window& window) {
   auto page = div().absolute().inset(0);
+  auto shown = div().absolute().inset(0).clip().ignore_pointer();  // nothing beside the page
   if (backdrop_) {
     const Bounds place = backdrop_place(window.scale_factor());
     const auto at_place = [&](auto element) {
@@ -260,11 +261,12 @@ Element TextEditor::render(Window& window) {
           .top(place.top())
           .size(place.size.width, place.size.height);
     };
-    page.child(at_place(picture(backdrop_).fit(Fit::Stretch)));
+    shown.child(at_place(picture(backdrop_).fit(Fit::Stretch)));
     if (const Hsla dim = viewer::page_dimming(); !dim.is_transparent())
-      page.child(at_place(div().background(dim)));
+      shown.child(at_place(div().background(dim)));
   }
-  if (letters_) page.child(letters_->render(*text_, value(), page_, window.scale_factor()));
+  if (letters_) shown.child(letters_->render(*text_, value(), page_, window.scale_factor()));
+  page.child(shown);
   if (is_replaced_) return page.ignore_pointer();
   if (is_frozen_) return page.ignore_pointer().child(input());
 
@@ -284,7 +286,7 @@ Element TextEditor::render(Window& window) {
   page.child(input());
   for (const Square& square : handles()) {
     bool moves = square.handle == Handle::Move;
-    auto shown = row()
+    auto drawn = row()
                      .absolute()
                      .left(square.corner.x * page_.zoom - (moves ? 3 : -3))
                      .top(square.corner.y * page_.zoom - (moves ? 3 : 5))
@@ -294,8 +296,8 @@ Element TextEditor::render(Window& window) {
                      .background(on_page_red)
                      .text_color(white())
                      .ignore_pointer();
-    if (moves) shown.child(svg("icons/move.svg").size(12));
-    page.child(shown);
+    if (moves) drawn.child(svg("icons/move.svg").size(12));
+    page.child(drawn);
   }
 
   // Over other pages it would seem to be theirs.

@@ -308,14 +308,12 @@ Task<void> RedactTool::search(std::vector<uint64_t> page_ids) {
             *text, page == form->pages.end() ? std::vector<engine::FormField>() : page->fields,
             *comments);
       });
-    // A short text is all there is, unless a picture or drawn letters may hold more.
+    // A short text, or none, is all there is, unless a picture or drawn letters may hold more.
     std::optional<engine::PageKey> unread;
     if (text && nearly_empty.contains(id)) {
       const auto objects = co_await text_edit::page_objects(document()->engine(),
                                                             document()->engine_id(), text->page);
-      const bool is_all =
-          objects && !objects->texts.empty() && objects->pictures.empty() && !objects->has_shapes;
-      if (!is_all) unread = text->page;
+      if (!objects || !objects->pictures.empty() || objects->has_shapes) unread = text->page;
     }
     // While a question is open, nothing is added to what it is about.
     while (is_asking_) co_await sleep_for(100ms);

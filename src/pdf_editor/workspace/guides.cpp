@@ -104,7 +104,7 @@ std::vector<Guide> StartSource::guides() const {
     Guide guide{.id = SharedString(id),
                 .title = tr(row.title),
                 .summary = tr(row.about),
-                .keywords = tr(row.search_words),
+                .keywords = keywords(row.search_words),
                 .picture = SharedString("guides/" + id + ".svg"),
                 .blocks = {{Kind::Paragraph, {tr(row.text)}},
                            {Kind::Steps, lines_of(tr(row.steps))},

@@ -12,14 +12,10 @@ namespace pdf_editor::workspace {
 
 using shell::home::FilePreview;
 
-namespace {
-
-/// Whoever looks for "split pdf" means the pages.
-SharedString keywords(const std::optional<foundation::TextKey>& search_words) {
-  return search_words ? tr(*search_words).str() + " pdf" : "pdf";
+SharedString StartSource::keywords(const std::optional<foundation::TextKey>& search_words) {
+  const std::string any = tr("words.any").str();
+  return search_words ? tr(*search_words).str() + " " + any : any;
 }
-
-}  // namespace
 
 std::vector<shell::home::ToolGroup> StartSource::tools() const {
   using tool::ToolGroup;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/texts.h"
 #include "pdf_editor/previews/recent_previews.h"
 #include "pdf_editor/workspace/recent_files.h"
 #include "shell/home/source.h"
@@ -27,6 +28,9 @@ class StartSource final : public shell::home::StartScreenSource {
   framework::AnyAction choose_files() const override;
 
  private:
+  /// With the words that people add: "split a pdf" means the pages.
+  static SharedString keywords(const std::optional<foundation::TextKey>& search_words);
+
   framework::Entity<RecentFiles> recent_;
   framework::Entity<previews::RecentPreviews> previews_ =
       framework::make_entity<previews::RecentPreviews>();

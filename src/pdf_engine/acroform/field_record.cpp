@@ -67,6 +67,17 @@ std::optional<std::string> on_state_in(const Reader& reader, const Dictionary& a
   return std::nullopt;
 }
 
+/// Some documents have a picture that answers the mouse, and don't say that it is no check box: it
+/// has one look, no state, and actions. A tick would take its place.
+bool is_live_picture(const Reader& reader, const Dictionary& widget) {
+  if (widget.find("AS") || (!widget.find("AA") && !widget.find("A"))) return false;
+  const Object looks = reader.resolve(widget, "AP");
+  const auto look = looks.dictionary() ? looks.dictionary()->reference("N") : std::nullopt;
+  if (!look) return false;
+  const auto object = reader.get_object(*look);
+  return object && object->is_stream;
+}
+
 void read_states(const FormTree& tree, const Dictionary& widget, FieldRecord& record) {
   const Reader& reader = tree.reader();
   if (Object state = reader.resolve(widget, "AS"); state.name())
@@ -129,6 +140,8 @@ std::optional<FieldRecord> FieldRecord::read(const FormTree& tree, Reference wid
   record.untold_parent = chain.untold_parent();
   if (Object looks = reader.resolve(own, "AP"); looks.dictionary())
     record.has_look = looks.dictionary()->find("N");
+  if (record.kind == FieldKind::CheckBox && record.values.empty() && is_live_picture(reader, own))
+    record.kind = FieldKind::PushButton;
   record.is_signed = record.kind == FieldKind::Signature && chain.value("V").dictionary();
   if (const Object actions = chain.value("AA"); actions.dictionary())
     record.is_calculated = actions.dictionary()->find("C");

@@ -31,10 +31,32 @@ EngineError last_load_error(bool password_given) {
   }
 }
 
+/// Where a document says that its pages follow each other leftwards, as those of Japanese magazines
+/// do, PDFium turns round the words of all its lines. For it, none says so.
+void read_rightwards(FPDF_DOCUMENT document) {
+  char direction[8] = "";
+  pdfium.FPDF_VIEWERREF_GetName(document, "Direction", direction, sizeof direction);
+  if (std::string_view(direction) != "R2L") return;
+  constexpr std::string_view other =
+      "%PDF-1.4\n1 0 obj\n<< /Type /Catalog /Pages 2 0 R /ViewerPreferences << /Direction /L2R >> "
+      ">>\nendobj\n2 0 obj\n<< /Type /Pages /Kids [3 0 R] /Count 1 >>\nendobj\n"
+      "3 0 obj\n<< /Type /Page /Parent 2 0 R >>\nendobj\ntrailer\n<< /Size 4 /Root 1 0 R >>\n"
+      "startxref\n0\n%%EOF\n";
+  const PdfiumDocument plain(pdfium.FPDF_LoadMemDocument64(other.data(), other.size(), nullptr));
+  if (plain) pdfium.FPDF_CopyViewerPreferences(document, plain.get());
+}
+
 }  // namespace
 
 Result<LoadedPdf, EngineError> LoadedPdf::load(pdf::SourceBytes bytes,
                                                const std::optional<std::string>& password) {
+  LoadedPdf pdf = TRY(load_as_it_is(std::move(bytes), password));
+  read_rightwards(pdf.document.get());
+  return pdf;
+}
+
+Result<LoadedPdf, EngineError> LoadedPdf::load_as_it_is(
+    pdf::SourceBytes bytes, const std::optional<std::string>& password) {
   PdfiumDocument document;
   for (const std::string& form : security::password_forms(password.value_or(""))) {
     document.reset(pdfium.FPDF_LoadMemDocument64(bytes.view().data(), bytes.size(), form.c_str()));
@@ -212,7 +234,7 @@ Result<void, EngineError> EngineDocument::restore(const DocumentContent& content
 }
 
 Result<std::string, EngineError> EngineDocument::rewritten() const {
-  return TRY(LoadedPdf::load(bytes, password)).save();
+  return TRY(LoadedPdf::load_as_it_is(bytes, password)).save();
 }
 
 Result<void, EngineError> EngineDocument::mend() {

@@ -29,8 +29,12 @@ struct LoadedPdf {
   pdf::SourceBytes bytes;
   PdfiumDocument document;  // closed before its bytes go
 
+  /// To show and read it.
   static Result<LoadedPdf, EngineError> load(pdf::SourceBytes bytes,
                                              const std::optional<std::string>& password);
+  /// To write it.
+  static Result<LoadedPdf, EngineError> load_as_it_is(pdf::SourceBytes bytes,
+                                                      const std::optional<std::string>& password);
   uint32_t page_count() const;
   /// The whole document as PDFium writes it.
   Result<std::string, EngineError> save(FPDF_DWORD flags = 0) const;

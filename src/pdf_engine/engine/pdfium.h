@@ -146,6 +146,7 @@ enum : int {
   F(void, FORM_OnBeforeClosePage, (FPDF_PAGE page, FPDF_FORMHANDLE hHandle)) \
   F(int, FPDF_GetFormType, (FPDF_DOCUMENT document)) \
   F(void, FPDF_CloseDocument, (FPDF_DOCUMENT document)) \
+  F(FPDF_BOOL, FPDF_CopyViewerPreferences, (FPDF_DOCUMENT dest_doc, FPDF_DOCUMENT src_doc)) \
   F(FPDF_DOCUMENT, FPDF_CreateNewDocument, ()) \
   F(void, FPDF_FFLDraw, (FPDF_FORMHANDLE hHandle, FPDF_BITMAP bitmap, FPDF_PAGE page, int \
     start_x, int start_y, int size_x, int size_y, int rotate, int flags)) \
@@ -167,6 +168,8 @@ enum : int {
     FPDF_DWORD flags, int fileVersion)) \
   F(void, FPDF_SetSystemFontInfo, (FPDF_SYSFONTINFO* info)) \
   F(void, FPDF_StructTree_Close, (FPDF_STRUCTTREE struct_tree)) \
+  F(unsigned long, FPDF_VIEWERREF_GetName, (FPDF_DOCUMENT document, FPDF_BYTESTRING key, char* \
+    buffer, unsigned long length)) \
   F(FPDF_BOOL, FPDFAttachment_GetFile, (FPDF_ATTACHMENT attachment, void* buffer, unsigned long \
     buflen, unsigned long* out_buflen)) \
   F(unsigned long, FPDFAttachment_GetName, (FPDF_ATTACHMENT attachment, FPDF_WCHAR* buffer, \

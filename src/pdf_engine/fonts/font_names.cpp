@@ -280,7 +280,7 @@ FontLook generic_look(const FontFacts& font) {
                          "utopia",  "charter",  "book",     "caslon",  "baskerville", "libertine",
                          "lmmath",  "song",     "kai",      "simsun",  "mingliu",     "mincho",
                          "hiramin", "kozmin",   "ryumin",   "batang",  "myeongjo",    "myungjo",
-                         "nanummj"}) ||
+                         "nanummj", "outbt"}) ||
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;
 

@@ -7,6 +7,7 @@
 
 #include "pdf_engine/fonts/compact_font.h"
 #include "pdf_engine/fonts/glyph_names.h"
+#include "pdf_engine/fonts/hinted_letters.h"
 #include "pdf_engine/fonts/true_type.h"
 
 namespace pdf_editor::pdf::fonts {
@@ -151,7 +152,8 @@ LetterShape Outlines::letter(char32_t character) const {
 }
 
 std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownFont& font,
-                                              const std::map<char32_t, uint32_t>& codes) {
+                                              const std::map<char32_t, uint32_t>& codes,
+                                              bool hinted) {
   std::map<char32_t, LetterShape> letters;
   const auto file = font.file(reader);
   const auto outlines = file ? Outlines::open(*file) : std::nullopt;
@@ -210,9 +212,10 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
     const auto glyph = named.find({character});
     return glyph == named.end() ? 0 : glyph->second;
   };
+  const auto hints = hinted ? HintedLetters::open(*file) : nullptr;
   for (const auto& [character, code] : codes)
     if (const uint32_t glyph = find(character, code); glyph != 0)
-      add(character, code, outlines->glyph(glyph));
+      add(character, code, hints ? hints->glyph(glyph) : outlines->glyph(glyph));
   return letters;
 }
 

@@ -31,8 +31,10 @@ class Outlines {
   float scale_ = 0.001f;
 };
 
-/// Some letters of an embedded font, by their codes; only those that can be drawn here.
+/// Some letters of an embedded font, by their codes; only those that can be drawn here. `hinted`:
+/// as pages show them, see hinted_letters.h.
 std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownFont& font,
-                                              const std::map<char32_t, uint32_t>& codes);
+                                              const std::map<char32_t, uint32_t>& codes,
+                                              bool hinted = false);
 
 }  // namespace pdf_editor::pdf::fonts

@@ -48,21 +48,41 @@ uint64_t times_used(std::string_view content, std::string_view name,
   return times;
 }
 
-/// In all texts of the content, whatever their font.
-uint64_t letters_in(std::string_view content) {
-  uint64_t letters = 0, open = 0;  // brackets
+/// In the texts of the content that may have this font. The first ones have that of whoever draws
+/// the content, and a state that comes back or has a name can bring any.
+uint64_t letters_in(std::string_view content, std::string_view font) {
+  uint64_t letters = 0, open = 0, dictionaries = 0;  // brackets
+  bool is_font = true, has_pictures = false;
+  std::string_view name;
   for (size_t at = 0; at < content.size(); ++at) {
     const char c = content[at];
-    if (open == 0 && c == '<') {
-      const size_t end = std::min(content.find('>', at), content.size());
-      letters += (end - at) / 2;  // hexadecimal
-      at = end;
-    } else if (c == '(') {
-      letters += open++ > 0;
-    } else if (open > 0) {
+    const std::string_view rest = content.substr(at);
+    if (open > 0) {
       if (c == '\\') ++at;
-      open -= c == ')';
-      letters += open > 0;
+      open += c == '(', open -= c == ')';
+      letters += is_font && open > 0;
+    } else if (c == '(') {
+      ++open;
+    } else if (c == '%') {
+      at = std::min(content.find_first_of("\r\n", at), content.size());
+    } else if (rest.starts_with("<<") || rest.starts_with(">>")) {
+      dictionaries += c == '<', ++at;
+      if (c == '>' && dictionaries > 0) --dictionaries;
+    } else if (c == '<') {
+      const size_t end = std::min(content.find('>', at), content.size());
+      if (is_font) letters += (end - at) / 2;  // hexadecimal
+      at = end;
+    } else if (c == '/' || !ends_token(c)) {
+      size_t length = 1;
+      while (length < rest.size() && !ends_token(rest[length])) ++length;
+      const std::string_view token = rest.substr(0, length);
+      if (c == '/') name = token.substr(1);
+      // The data of a picture in the content may look like anything.
+      has_pictures |= token == "ID";
+      if (token == "Tf" || token == "Q" || token == "gs")
+        is_font =
+            token != "Tf" || name == font || name.contains('#') || dictionaries > 0 || has_pictures;
+      at += length - 1;
     }
   }
   return letters;
@@ -134,7 +154,7 @@ class UnfoldedSizes::Walk {
         case Use::Shaded:
           return times_used(content, name, {"sh"});
         case Use::Letters:
-          return letters_in(content);
+          return letters_in(content, decode_name(name));
         case Use::Mask:
           return times_used(content, name, {"gs"});
         case Use::MaskedMask:  // is drawn anew for each object behind it

@@ -221,23 +221,31 @@ std::shared_ptr<const LetterShape> EditablePage::shape_of(size_t font, char32_t 
   return shape->steps.empty() ? nullptr : shape;
 }
 
-/// As the font itself draws it: its text may be that of another letter, too. Null where the page
-/// renderer knows better.
+/// As the font itself draws it: its text may be that of another letter, too. Null where only the
+/// page renderer knows.
 std::shared_ptr<const LetterShape> EditablePage::shape_of(const ShownFont& font, uint32_t code) {
   auto [known, is_new] = drawn_.try_emplace(&font);
-  auto& shapes = known->second;
-  if (is_new)
+  auto& [shapes, has_all] = known->second;
+  if (const auto shape = shapes.find(code); shape != shapes.end()) return shape->second;
+
+  // Reading the font takes its time: at first it is read for all letters of the page, and once more
+  // for all that it has, when somebody types another one.
+  std::vector<uint32_t> wanted{code};
+  constexpr size_t most = 5000;
+  if (is_new) {
     for (const Glyph& glyph : model_.page.glyphs)
       if (model_.page.shown[glyph.shown].state.font.get() == &font)
-        shapes.emplace(glyph.code.value, nullptr);
-  const bool is_missing = shapes.emplace(code, nullptr).second;
-  if (!is_new && !is_missing) return shapes.at(code);
-
-  // The font's file is read once for all letters of the page.
+        wanted.push_back(glyph.code.value);
+  } else if (!std::exchange(has_all, true)) {
+    if (font.kind() != ShownFont::Kind::Composite)
+      for (uint32_t i = 0; i < 256; ++i) wanted.push_back(i);
+    else if (const auto characters = font.characters(); characters.size() < most)
+      for (const auto& [character, own] : characters) wanted.push_back(own.value);
+  }
   std::map<char32_t, uint32_t> codes;
   constexpr char32_t nobodys = 0xf0000;
-  for (const auto& [other, shape] : shapes) {
-    if (shape || (!is_new && other != code)) continue;
+  for (const uint32_t other : wanted) {
+    if (!shapes.emplace(other, nullptr).second) continue;
     if (font.kind() == ShownFont::Kind::Type3) {
       shapes[other] = std::make_shared<LetterShape>(program_shape(file_->reader(), font, other));
       continue;
@@ -247,19 +255,10 @@ std::shared_ptr<const LetterShape> EditablePage::shape_of(const ShownFont& font,
       codes.emplace(nobodys + other, other);
   }
   if (!codes.empty())
-    for (auto& [letter, shape] : pdf::fonts::drawn_letters(file_->reader(), font, codes))
+    for (auto& [letter, shape] : pdf::fonts::drawn_letters(file_->reader(), font, codes, true))
       shapes[codes.at(letter)] = std::make_shared<LetterShape>(std::move(shape));
   for (auto& [other, shape] : shapes)
     if (shape && shape->steps.empty()) shape = nullptr;
-  // Some TrueType fonts of East Asia put their strokes together by a program. There, the text tells
-  // which letter it is, unless others have the same.
-  if (font.kind() == ShownFont::Kind::Composite && font.descriptor().get("FontFile2")) {
-    std::map<std::u32string, size_t> counts;
-    for (const auto& [other, shape] : shapes) ++counts[font.text(other)];
-    for (auto& [other, shape] : shapes)
-      if (const std::u32string text = font.text(other); text.size() == 1 && counts[text] == 1)
-        shape = nullptr;
-  }
   return shapes.at(code);
 }
 

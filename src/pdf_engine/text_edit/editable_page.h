@@ -147,7 +147,11 @@ class EditablePage {
   std::vector<Picture> pictures_;
   std::vector<std::string> families_;
   std::map<std::pair<size_t, char32_t>, std::shared_ptr<const LetterShape>> shapes_;
-  std::map<const ShownFont*, std::map<uint32_t, std::shared_ptr<const LetterShape>>> drawn_;
+  struct Shapes {
+    std::map<uint32_t, std::shared_ptr<const LetterShape>> by_code;
+    bool has_all = false;
+  };
+  std::map<const ShownFont*, Shapes> drawn_;
 };
 
 engine::Ticket<std::shared_ptr<EditablePage>> editable_page(const engine::Engine& engine,

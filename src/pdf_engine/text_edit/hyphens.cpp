@@ -162,6 +162,10 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
           is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front()))
         line.divides_word = is_divided(line, next);
+      // "-" and "gctf" are an option.
+      if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
+          !is_joinable_hyphen(line.text, next.text) && is_letter(next.text.front()))
+        line.has_own_hyphen = is_code_in_sentence(page, line, next);
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
         line.has_own_hyphen = is_code_in_sentence(page, line, next) ||

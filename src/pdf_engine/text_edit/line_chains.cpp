@@ -237,9 +237,9 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
   constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
   if (lower.text.size() == 1 && signs.find(lower.text[0]) != signs.npos) return false;
   if (has_only_signs(lower.text) || begins_piece_of_program(lower.text)) return false;
-  if (is_entry(upper) || is_number_of_heading(upper) || begins_term(upper, lower, u, l) ||
-      !have_one_size(u, l) || gap < 0.8 * upper.size || gap > 2.6 * upper.size ||
-      !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
+  if (is_entry(upper) || is_number_of_heading(upper) || is_remark_at_end(upper, lower) ||
+      begins_term(upper, lower, u, l) || !have_one_size(u, l) || gap < 0.8 * upper.size ||
+      gap > 2.6 * upper.size || !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
       !are_related(entries_[u], entries_[l]) ||
       begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
     return false;
@@ -259,6 +259,18 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
            rule.right > std::max(upper.left, lower.left) &&
            rule.left < std::min(upper.right, lower.right);
   });
+}
+
+/// "[Function File]", at the end of a line that has other texts above those of the next one.
+bool ParagraphFinder::is_remark_at_end(const Line& line, const Line& next) const {
+  constexpr double far = 3, much = 0.5;
+  return line.right - line.left < much * (next.right - next.left) &&
+         line.left - next.left > much * (next.right - next.left) &&
+         std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           return same_frame(line, other) && other.right < line.left - far * line.size &&
+                  overlap(other, next) > far * line.size;
+         });
 }
 
 /// Several lines around end with a comma and a number.

@@ -400,7 +400,7 @@ class Finder {
                                std::abs(last.size - piece.size) > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
         if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
-            begins_next_cell(direction, last, piece))
+            begins_next_cell(direction, row, last, piece))
           continue;
         if (i == row.back() && is_page_number(direction, line, piece)) continue;
         if (stand_in_two_columns(direction, pieces[line.front()].left, last, piece)) continue;
@@ -434,14 +434,26 @@ class Finder {
   }
 
   /// Where blanks are written, a gap without one leads to another column.
-  bool begins_next_cell(const Direction& direction, const Piece& last, const Piece& piece) const {
+  bool begins_next_cell(const Direction& direction, const std::vector<size_t>& row,
+                        const Piece& last, const Piece& piece) const {
     const size_t before = last.glyphs.back(), next = piece.glyphs.front();
     const double gap = (piece.left - last.right) / piece.size;
     if (are_in_two_fields(before, next, gap)) return true;
     const Glyph& end = page_.glyphs[before];
     const bool has_figure = last.right > direction.x(end.origin) + end.width + 0.01 * last.size;
-    return is_unwritten(before, next, gap) && looks_like(before, next) && !has_figure &&
-           !is_marker(last) && begins_column(direction, piece);
+    if (!is_unwritten(before, next, gap) || has_figure || is_marker(last)) return false;
+    // "Width  12  15", with no line above or below that runs across.
+    constexpr double wide = 0.8, longest = 15;
+    const bool is_value = last.right - last.left < longest * last.size && is_figure(next) &&
+                          !is_number(last) && !is_dot(last) && !is_dot(piece);
+    const auto is_next_value = [&](size_t i) {
+      const Piece& other = direction.pieces[i];
+      return other.left > piece.right + wide * piece.size && is_figure(other.glyphs.front()) &&
+             has_no_blank(piece.glyphs.back(), other.glyphs.front());
+    };
+    return (gap > wide && is_value && std::ranges::any_of(row, is_next_value) &&
+            !is_crossed(direction, last, piece) && !is_stretched(direction, row, last, piece)) ||
+           (looks_like(before, next) && begins_column(direction, piece));
   }
 
   /// "4" at the end of a note at the foot of the page, in the letters of the page.
@@ -755,7 +767,7 @@ class Finder {
   }
 
   /// Directly above or below, or several times on the page, a text begins at the same place with
-  /// white in front of it. `many`: so often, wherever.
+  /// white in front of it. `many`: so often, wherever, but not with parts of a large bracket.
   bool begins_column(const Direction& direction, const Piece& piece, int many = 0) const {
     constexpr double around = 40, directly = 2.5;
     constexpr int several = 3;
@@ -767,7 +779,8 @@ class Finder {
       const Piece& other = direction.pieces[*it];
       const double distance = std::abs(other.base - piece.base);
       if (distance < 0.5 * piece.size || distance > around * piece.size ||
-          other.hidden != piece.hidden || !has_white_before(direction, other))
+          other.hidden != piece.hidden || (many > 0 && is_sign(other.glyphs)) ||
+          !has_white_before(direction, other))
         continue;
       ++found;
       if (many == 0 ? distance <= directly * piece.size || found == several : found == many)
@@ -1094,6 +1107,9 @@ class Finder {
     return known == std::end(accents) ? 0 : known->second;
   }
   bool lies_over(const Line& line, size_t accent, size_t letter) const {
+    // Letters of other scripts may have its name.
+    constexpr double widest = 0.7;
+    if (page_.glyphs[accent].width > widest * line.size) return false;
     const std::u32string& text = page_.glyphs[letter].text;
     const double middle = (left_of(page_, line, accent) + right_of(page_, line, accent)) / 2;
     return text.size() == 1 && u_isalpha(static_cast<UChar32>(text[0])) != 0 &&
@@ -1214,9 +1230,7 @@ double spread_of(const PageText& page, const ShownText& shown) {
   const double said = shown.state.char_spacing * shown.state.scale * shown.unit;
   std::vector<double> gaps;
   bool has_blanks = false;
-  // A letter by itself is followed by the next text.
-  const size_t end = shown.end == shown.first + 1 ? shown.end + 1 : shown.end;
-  for (size_t i = shown.first + 1; i < std::min(end, page.glyphs.size()); ++i) {
+  for (size_t i = shown.first + 1; i < shown.end; ++i) {
     const Glyph &before = page.glyphs[i - 1], &next = page.glyphs[i];
     has_blanks |= next.is_blank();
     const double gap = dot(shown.along, next.origin - before.origin) - before.width;
@@ -1263,6 +1277,11 @@ size_t PageLines::seen_copy(size_t glyph) const {
 
 PageLines find_lines(const PageText& page) {
   return Finder(page).run();
+}
+
+bool ends_with_square_stop(const Line& line) {
+  constexpr std::u32string_view stops = U"\u3001\u3002\uff0c\uff0e\uff01\uff1f";
+  return !line.text.empty() && stops.contains(line.text.back());
 }
 
 bool is_minus(const Line& line, const pdf::Rect& rule) {

@@ -36,6 +36,9 @@ struct Line {
   pdf::Rect box() const;
 };
 
+/// With one as wide as a letter, half of which is empty: "。"
+bool ends_with_square_stop(const Line& line);
+
 struct PageLines {
   std::vector<Line> lines;  ///< from the top down, as far as they run in one direction
   /// For letters that are printed twice, to look bold or to throw a shadow: the other ones.

@@ -176,13 +176,30 @@ std::optional<ShownFont::Code> LetterCase::small_capital(const ShownFont& font, 
   return std::nullopt;
 }
 
+/// "H.sc" says that it is an "h", too, and may be more frequent on the page.
+ShownFont::Code LetterCase::usual_form(const ShownFont& font, ShownFont::Code code,
+                                       char32_t character) {
+  const auto is_small_capital = [&](uint32_t value) {
+    const std::string_view name = font.glyph_name(value);
+    return name.ends_with(".sc") || name.ends_with(".smcp");
+  };
+  if (font.kind() == ShownFont::Kind::Composite || !is_lower(character) ||
+      !is_small_capital(code.value) || size_of_small_capitals(font))
+    return code;
+  for (uint32_t value = 0; value < 256; ++value)
+    if (font.text(value) == std::u32string_view(&character, 1) && font.width(value) > 0 &&
+        !is_small_capital(value))
+      return {value, code.length};
+  return code;
+}
+
 std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t index,
                                                char32_t character, size_t shown,
                                                const Style& style) {
   auto code = letters_of(font).find(character);
   if (!code) return std::nullopt;
-  if (has_small_capitals_)
-    if (const auto other = small_capital(font, character, shown)) code = other;
+  const auto small = has_small_capitals_ ? small_capital(font, character, shown) : std::nullopt;
+  code = small ? small : usual_form(font, *code, character);
   if (!has_width(font, *code, character)) return std::nullopt;
   NewLetter letter{.character = character, .bytes = font.bytes_of(*code), .font = index};
   measure(letter, font.width(code->value), shown, style);
@@ -457,7 +474,7 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
     Style fitting = style;
     fitting.scale *= nearest.scale;
     FontLook fitting_look = look;
-    fitting_look.generic = nearest.generic.value_or(look.generic);
+    if (nearest.is_serif) fitting_look.generic = GenericClass::Serif;
     return from_added(find_substitute(character, fitting_look), character, shown, fitting);
   }
   for (const StandIn& nearest : stand_ins(*page_.shown[shown].state.font)) {
@@ -489,7 +506,8 @@ const LetterCase::Square& LetterCase::nearest_square(size_t shown) {
     for (const size_t i : {shown - away, shown + away})
       if (const double scale = i < page_.shown.size() ? scale_at(i) : 0;
           scale > smallest && scale < largest)
-        return entry->second = {scale, look_of(*page_.shown[i].state.font).generic};
+        return entry->second = {scale,
+                                look_of(*page_.shown[i].state.font).generic == GenericClass::Serif};
   return entry->second;
 }
 
@@ -517,10 +535,16 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
   return entry->second;
 }
 
+bool LetterCase::says_other_letters(const ShownFont& font) {
+  const auto [entry, is_new] = misread_.try_emplace(&font, false);
+  if (is_new) entry->second = seems_misread(font);
+  return entry->second;
+}
+
 /// Nearly all of its letters have accents, or most are ornaments: their names or numbers were made
 /// up. And no font of signs has Latin letters. Or capitals stand inside of its words, as in "jAen":
 /// these are letters of another script.
-bool LetterCase::says_other_letters(const ShownFont& font) {
+bool LetterCase::seems_misread(const ShownFont& font) {
   constexpr size_t many = 40;
   size_t pairs = 0, odd = 0;
   std::set<std::u32string> kinds;  // "mA" and "dB" are units, however often they stand there
@@ -652,7 +676,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
                                                        const Style& wanted) {
   if (std::ranges::any_of(text, cannot_be_written)) return std::nullopt;
   const ShownFont& own = *page_.shown[shown].state.font;
-  const bool is_misread = says_other_letters(own);
+  const bool is_misread = !(wanted.is_old && !wanted.changes_font()) && says_other_letters(own);
   if (is_misread && std::ranges::any_of(text, [](char32_t c) { return c >= first_foreign; }))
     return std::nullopt;
   // All of a word, or none: some fonts only call a few capitals small letters.
@@ -711,12 +735,20 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   size_t missing = 0;
   auto letters = compose(!is_misread && !wanted.is_whole, missing);
   // A word of two fonts looks odd when most of it comes from the wrong one. And beside Type 3
-  // fonts, whose size nobody can compare, readers would take its parts for words.
+  // fonts, whose size nobody can compare, readers would take its parts for words. East Asian fonts
+  // have Latin letters of their own kind.
+  constexpr char32_t first_square = 0x2e80;
+  const auto is_square = [](const std::u32string& it) {
+    return !it.empty() && it[0] >= first_square;
+  };
+  const bool is_foreign =
+      std::ranges::none_of(text, [](char32_t c) { return c >= first_square; }) &&
+      std::ranges::any_of(codes_[&own], [&](uint32_t code) { return is_square(own.text(code)); });
   const auto added = static_cast<size_t>(std::ranges::count_if(letters, [&](const NewLetter& it) {
     return it.font != SIZE_MAX && fonts_[it.font].added.has_value();
   }));
   const bool has_two_kinds =
-      own.kind() == ShownFont::Kind::Type3 && added > 0 && added < letters.size();
+      (own.kind() == ShownFont::Kind::Type3 || is_foreign) && added > 0 && added < letters.size();
   if (has_two_kinds || (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
     if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
   if (letters.empty() && !text.empty()) return std::nullopt;

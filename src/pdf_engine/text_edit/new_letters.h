@@ -16,6 +16,7 @@ struct Style {
   std::string colour = {};  ///< an operator: "1 0 0 rg"
   /// No letters of the page's own font, which lacks some of the text: the nearest one has all.
   bool is_whole = false;
+  bool is_old = false;  ///< the page's own letters stay, whatever their font says that they are
 
   bool changes_font() const { return bold || italic || generic || !family.empty(); }
   bool changes_widths() const { return changes_font() || scale != 1; }
@@ -70,6 +71,8 @@ class LetterCase {
   std::vector<NewFont>& fonts() { return fonts_; }
   const std::vector<NewFont>& fonts() const { return fonts_; }
   const FontLook& look_of(const ShownFont& font);
+  /// Its letters are signs, or those of another script.
+  bool says_other_letters(const ShownFont& font);
   /// Of a font that the page does not have yet; empty when it has, or when that is not known.
   pdf::fonts::LetterShape shape(size_t font, char32_t character);
   /// How far letters of the page reach beyond their widths and their line, for a size of 1: left,
@@ -85,17 +88,18 @@ class LetterCase {
   const ShownFont& telling_font(const ShownFont& font);
   std::optional<ShownFont::Code> small_capital(const ShownFont& font, char32_t character,
                                                size_t shown);
+  ShownFont::Code usual_form(const ShownFont& font, ShownFont::Code code, char32_t character);
   std::optional<double> size_of_small_capitals(const ShownFont& font);
   std::optional<NewLetter> from_page(const ShownFont& font, size_t index, char32_t character,
                                      size_t shown, const Style& style);
   /// What an installed font may be called that looks the same.
   const std::string& name_of(const ShownFont& font);
   /// In a built-in font, or whatever else has it.
-  bool says_other_letters(const ShownFont& font);
+  bool seems_misread(const ShownFont& font);
   double scale_of_typewriter(const pdf::fonts::ShownFont& font);
   struct Square {
     double scale = 1;
-    std::optional<pdf::fonts::GenericClass> generic;
+    bool is_serif = false;
   };
   const Square& nearest_square(size_t shown);
   double scale_beside_pictures(size_t font, size_t shown);
@@ -130,6 +134,7 @@ class LetterCase {
   std::map<const ShownFont*, std::set<uint32_t>> codes_;
   std::map<const ShownFont*, Letters> letters_;
   std::map<const ShownFont*, FontLook> looks_;
+  std::map<const ShownFont*, bool> misread_;
   std::map<const ShownFont*, std::vector<pdf::fonts::StandIn>> stand_ins_;
   std::map<size_t, Square> squares_;
   std::map<std::tuple<size_t, const ShownFont*, long>, double> picture_scales_;

@@ -101,6 +101,7 @@ class ParagraphFinder {
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const;
   bool is_in_index(const Line& line) const;
   bool is_entry(const Line& line) const;
+  bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
   bool are_rows(const Line& upper, const Line& lower) const;
@@ -133,6 +134,7 @@ class ParagraphFinder {
   bool has_circle_before(const Line& line) const;
   Alignment alignment_of(const Paragraph& paragraph, double size) const;
   void measure(Paragraph& paragraph) const;
+  void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
   void end_sentences(Paragraph& paragraph) const;
   std::vector<size_t> loose_ends(const Paragraph& paragraph,
                                  const std::set<size_t>& numbered) const;
@@ -167,6 +169,7 @@ class ParagraphFinder {
   static bool begins_sentence(std::u32string_view text);
   bool hangs_out(const Line& line, const Line& next) const;
   bool is_name_below(const Line& line, const Line& next) const;
+  bool is_short_block(const Paragraph& paragraph, double needed) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_lines.cpp

@@ -116,7 +116,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       continue;
     }
     if (!paragraph.ends_early[i] &&
-        (may_break_between(line.text.back(), next.text.front()) ||
+        (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
          ends_inside_word(line.text, next.text) || ends_inside_korean(lines, line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
@@ -246,7 +246,31 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
     mark_gaps(words, line.size, fills);
     find_columns(words, line, !paragraph.ends_early[number],
                  number > 0 && !paragraph.ends_early[number - 1]);
+    if (paragraph.lines.size() == 1) find_cells(words, line);
   }
+}
+
+/// Where other words of the line have a blank between them, a wide gap without one leads to another
+/// cell, whose text stays where it is.
+void RowBuilder::find_cells(std::vector<Word>& words, const Line& line) const {
+  constexpr double wide = 0.8;
+  const auto is_blank_glyph = [&](size_t glyph) {
+    return glyph < page_.glyphs.size() && page_.glyphs[glyph].is_blank();
+  };
+  bool has_blanks = false;
+  std::vector<double> cells;
+  for (size_t i = 1; i + 1 < line.text.size(); ++i) {
+    const size_t before = line.sources[i - 1], next = line.sources[i + 1];
+    if (line.sources[i] != nothing || before == nothing || next == nothing) continue;
+    if (is_blank_glyph(before + 1) || is_blank_glyph(next - 1))
+      has_blanks = true;
+    else if (left_of(page_, line, next) - right_of(page_, line, before) > wide * line.size)
+      cells.push_back(left_of(page_, line, next));
+  }
+  for (size_t i = 1; i < words.size() && has_blanks; ++i)
+    if (std::ranges::find(cells, words[i].left) != cells.end() && !is_number(words[i - 1]) &&
+        !is_number(words[i]))
+      words[i].tab = words[i].in_column = true;
 }
 
 /// "a_b", where the line was drawn.
@@ -684,8 +708,7 @@ std::optional<size_t> RowBuilder::word_before(const Change& change) const {
   const bool has_its_script = letter != change.text.npos && change.text[letter] < first_square &&
                               text_.text[before] < first_square && text_.text[next] >= first_square;
   if (has_its_script && !is_link(before)) return before;
-  const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) ||
-                            (look_of(next) == look_of(before) && is_link(next));
+  const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) || is_link(next);
   return goes_with_it && !is_link(before) ? std::optional(before) : std::nullopt;
 }
 
@@ -913,11 +936,15 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
         while (next < end && text_.sources[next].glyph != nothing &&
                page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown)
           ++next;
-        Change& same = all.emplace_back(
-            Change{.start = start, .end = next, .text = text_.text.substr(start, next - start)});
+        Change& same = all.emplace_back(Change{.start = start,
+                                               .end = next,
+                                               .text = text_.text.substr(start, next - start),
+                                               .is_old = true});
         // Bullets come from fonts of signs.
+        const size_t shown = page_.glyphs[glyph].shown;
         same.keeps_font = (same.text.size() == 1 && is_bullet(same.text[0])) ||
-                          !letters_.word(same.text, page_.glyphs[glyph].shown, style_);
+                          letters_.says_other_letters(*page_.shown[shown].state.font) ||
+                          !letters_.word(same.text, shown, style_);
       }
     };
     for (Change& change : changes) {
@@ -962,7 +989,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
 
     Style style = style_;
     if (change.keeps_font) style = {.scale = style_.scale, .colour = style_.colour};
-    style.is_whole = change.is_whole;
+    style.is_whole = change.is_whole, style.is_old = change.is_old;
     const std::u32string& text = change.text;
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {
@@ -1000,12 +1027,17 @@ void RowBuilder::part_from_leaders(Row& row) const {
       word.leader = false;
     word.tab |= word.leader != row.words[i - 1].leader;
   }
-  // A new title in the place of them all, with the number, begins where the old one did.
   constexpr long fewest = 3;
   const auto is_dot = [](char32_t c) { return leader_signs.contains(c); };
-  if (row.ends_cell && row.index != nothing && row.words.back().is_new &&
-      std::ranges::none_of(row.words, &Word::leader) &&
-      std::ranges::count_if(lines_[paragraph_.lines[row.index]].text, is_dot) > fewest)
+  if (!row.ends_cell || row.index == nothing || row.words.size() < 2 ||
+      std::ranges::any_of(row.words, &Word::leader) ||
+      std::ranges::count_if(lines_[paragraph_.lines[row.index]].text, is_dot) <= fewest)
+    return;
+  // Without its dots, the number of the page stays where it is. A new title in the place of them
+  // all begins where the old one did.
+  if (is_number(row.words.back()))
+    row.words.back().tab = true;
+  else if (row.words.back().is_new)
     row.ends_cell = false;
 }
 
@@ -1059,6 +1091,10 @@ Row& RowBuilder::open_row(size_t line) {
   row.index = line;
   const Line& old = lines_[paragraph_.lines[line]];
   row.left = old.left, row.right = old.right, row.base = old.base;
+  // What hangs out of the column leaves no room there for letters.
+  if (ends_with_square_stop(old) && paragraph_.lines.size() > 1 &&
+      old.right < paragraph_.right + 1.1 * old.size)
+    row.right = std::min(old.right, paragraph_.right);
   row.old_letters = old.glyphs.size();
   row.ends_cell = ends_cell_[line];
   row.edited = touched_.contains(line);
@@ -1135,6 +1171,16 @@ double RowBuilder::usual_gap(bool joined) const {
     return std::ranges::count_if(
                it.text, [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; }) > 1;
   };
+  // Those of a typewriter are wider than others in the same line.
+  const auto& font = page_.shown[shown_].state.font;
+  const auto is_of_font = [&](const Letter& letter) {
+    const size_t shown = letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
+    return page_.shown[shown].state.font == font;
+  };
+  const auto& row = rows_.back().words;
+  const bool is_typewriter =
+      letters_.look_of(*font).generic == pdf::fonts::GenericClass::Monospace && row.size() > 1 &&
+      !row[row.size() - 2].letters.empty() && is_of_font(row[row.size() - 2].letters.back());
   std::vector<double> gaps;
   bool is_behind_stop = false;  // the last one
   const std::vector<Word>& words = old_words_[line_];
@@ -1143,7 +1189,9 @@ double RowBuilder::usual_gap(bool joined) const {
     const bool is_of_sign = has_signs && !joined && word.gap < of_signs * blank &&
                             (i == 0 || !is_word(words[i - 1]) || !is_word(word));
     if (word.joined != joined || (!joined && word.gap <= 0) || word.tab || word.leader ||
-        word.bound || is_of_sign)
+        word.bound || is_of_sign ||
+        (is_typewriter && i > 0 &&
+         !(is_of_font(words[i - 1].letters.back()) && is_of_font(word.letters.front()))))
       continue;
     gaps.push_back(word.gap);
     is_behind_stop = i > 0 && ends_with_stop(words[i - 1]);
@@ -1273,9 +1321,13 @@ void RowBuilder::add_old(size_t character) {
   const bool is_rest = character > 0 && text_.sources[character - 1].glyph == glyph;
   const bool opens = !is_rest && opens_word(letter_said);
   if (opens && !was_deletion_) is_changed_ = false;
+  // A change took both halves of a divided word, all but its end.
+  const bool is_end = !opens && has_row_ && character > 0 &&
+                      text_.sources[character - 1].glyph != nothing &&
+                      text_.sources[character - 1].line == line;
   if (rows_.empty()) {
     open_row(line);
-  } else if (line != line_) {
+  } else if (line != line_ && !is_end) {
     const bool divided = !opens && hyphens_[line_] != nothing;
     if (divided) add_hyphen();
     const bool goes_on = !divided && !opens && character > 0 &&

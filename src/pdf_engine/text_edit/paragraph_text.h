@@ -27,7 +27,7 @@ struct Change {
   std::u32string text;
   size_t like = nothing;  ///< a letter of the old text that the new ones look like; none: the first
   bool keeps_font = false;  ///< whatever font is wanted for the others: it lacks these
-  bool is_whole = false;    ///< see Style
+  bool is_whole = false, is_old = false;  ///< see Style
 };
 
 /// What leads from one text to the other, word by word, so that everything else keeps its letters.
@@ -52,6 +52,7 @@ class RowBuilder {
   template <class Use>
   void for_each_cell_near(const Line& line, double gap, Use use) const;
   void find_columns(std::vector<Word>& words, const Line& line, bool flows, bool goes_on);
+  void find_cells(std::vector<Word>& words, const Line& line) const;
   bool meets_others(const Line& line, double left, double right) const;
   bool begins_column(const Line& line, double left) const;
   bool begins_below(const Line& line, double left) const;

@@ -184,6 +184,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
       return;
     }
   }
+  // Dots lead to the number of a page.
+  if (line.text.find(U"....") != line.text.npos || line.text.find(U". . . .") != line.text.npos)
+    return;
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
@@ -221,13 +224,19 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   bool is_repeated = false;
   // Another number is as long as this one.
   bool has_twin = false;
-  bool begins_as_number = false;  // which is longer or shorter
+  bool begins_as_number = false;                            // which is longer or shorter
+  bool ends_as_alike = false;                               // not only a smaller text
   double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
   constexpr double shortest_full = 20;
   bool is_full = false;
   for (size_t i : near(line.base, line.base, farthest * line.size)) {
     const Line& other = lines_[i];
     if (&other == &line || !same_frame(line, other)) continue;
+    // How a word is read stands above it.
+    constexpr double reading = 0.6;
+    if (other.size < reading * line.size && other.base > line.base &&
+        other.base < line.base + 1.6 * line.size)
+      continue;
     const double left = std::abs(other.left - line.left),
                  right = std::abs(other.right - line.right);
     // Large letters stand a little further in.
@@ -251,7 +260,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Program code ends anywhere.
     const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
                             !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
-    if (ends_there && entries_[i].is_typewriter == is_typewriter) rights.add(line, other);
+    if (ends_there && entries_[i].is_typewriter == is_typewriter)
+      rights.add(line, other), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
     // Numbers below each other tell more than the head of their column.
     if (is_number && is_figure(other) && left > apart)
       ++(right <= exact ? figures_end : figures_differ);
@@ -309,8 +319,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const bool is_long = line.right - line.left > shortest_full * line.size;
   // At the very left, as others, one line above or below ends at the same place by accident.
   constexpr int a_few = 3;
-  const bool is_heading =
-      line.left <= column_left + exact && lefts.sum() >= a_few && rights.next <= one_neighbour;
+  const bool is_heading = line.left <= column_left + exact && rights.next <= one_neighbour &&
+                          lefts.sum() >= (ends_as_alike ? a_few : 1);
   // Or several others begin there, too, and none but that one ends at this place.
   constexpr int several_around = 5, one_far_away = 2;
   const bool is_entry = !is_number && lefts.sum() >= several_around &&
@@ -324,7 +334,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const bool is_leftmost = !is_centred && centres.sum() > 0 && line.left <= column_left + exact &&
                            centres.next == 0 && centres.others <= 2 && rights.sum() == 0 &&
                            begins_at_rule(line);
-  if (is_full || is_leftmost || (is_repeated && !is_number && centres.sum() == 0) ||
+  if (is_full || is_leftmost ||
+      (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
       (is_weak && lefts.sum() == 0 &&
        (begins_address ||
         ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))

@@ -81,9 +81,18 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
     return Alignment::Center;
   // The first line may be indented.
   if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
+  constexpr double long_line = 15, deepest = 3.5;
+  // Short lines of nearly one length have nearly one middle, but hardly the very same end.
+  const auto ends_exactly = [&](size_t i) {
+    return std::abs(lines_[i].right - first.right) < 0.02 * size &&
+           lines_[i].right - lines_[i].left < long_line * size;
+  };
+  if (count > 2 && std::ranges::all_of(paragraph.lines, ends_exactly) &&
+      !begins_column(second, paragraph.lines) &&
+      std::abs(centre(first) - centre(second)) > 0.02 * size)
+    return Alignment::Right;
   if (agree(centre) && first_agrees(centre) && !is_accident) return Alignment::Center;
   // Full lines end at the same place, too, whichever of them are indented.
-  constexpr double long_line = 15, deepest = 3.5;
   double leftmost = INFINITY, rightmost = -INFINITY;
   for (const size_t i : paragraph.lines)
     leftmost = std::min(leftmost, lines_[i].left), rightmost = std::max(rightmost, lines_[i].left);
@@ -97,6 +106,19 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   if (agree(right) && first_agrees(right))
     return begins_column(second, paragraph.lines) ? Alignment::Left : Alignment::Right;
   return Alignment::Left;
+}
+
+/// East Asian stops may hang out of the column, but no letters.
+void ParagraphFinder::pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const {
+  constexpr double least = 0.4, most = 1.1;
+  const auto has_stop = [&](size_t i) { return ends_with_square_stop(lines_[paragraph.lines[i]]); };
+  double letters = -INFINITY;
+  for (size_t i = 0; i < ends.size(); ++i)
+    if (!has_stop(i)) letters = std::max(letters, ends[i]);
+  const double size = lines_[paragraph.lines[0]].size;
+  for (size_t i = 0; i < ends.size(); ++i)
+    if (has_stop(i) && ends[i] > letters + least * size && ends[i] < letters + most * size)
+      ends[i] = letters;
 }
 
 void ParagraphFinder::measure(Paragraph& paragraph) const {
@@ -119,6 +141,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   double left = count > 1 ? lines_[paragraph.lines[1]].left : first.left;
   std::vector<double> ends;
   for (size_t i : paragraph.lines) ends.push_back(lines_[i].right);
+  pull_in_stops(paragraph, ends);
   const auto is_repeated = [&](const Line& other) {
     return std::ranges::any_of(paragraph.lines, [&](size_t i) {
       return &lines_[i] != &other && lines_[i].text == other.text;
@@ -126,8 +149,9 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   };
   for (size_t i : near(last.base, first.base, 30 * size))
     if (const Line& other = lines_[i];
-        !is_repeated(other) && std::abs(other.left - left) < 0.5 * size &&
-        std::abs(other.size / size - 1) < 0.12 && same_frame(first, other) &&
+        !is_repeated(other) && !ends_with_square_stop(other) &&
+        std::abs(other.left - left) < 0.5 * size && std::abs(other.size / size - 1) < 0.12 &&
+        same_frame(first, other) &&
         (entries_[paragraph.lines[0]].is_typewriter || !entries_[i].is_typewriter))
       ends.push_back(other.right);
   const double longest = *std::max_element(ends.begin(), ends.begin() + static_cast<long>(count));
@@ -549,10 +573,10 @@ bool ParagraphFinder::others_are_ragged(const Paragraph& pair,
                                         const std::vector<Paragraph>& all) const {
   size_t ragged = 0;
   for (const Paragraph& other : all) {
-    const bool is_pair =
-        other.lines.size() == pair.lines.size() && &other != &pair && !other.ends_early[0] &&
-        (other.alignment == Alignment::Left ||
-         (other.alignment == Alignment::Justify && is_ragged_pair(other)));
+    const bool is_pair = other.lines.size() == pair.lines.size() && &other != &pair &&
+                         !other.ends_early[0] &&
+                         (other.alignment == Alignment::Left ||
+                          (other.alignment == Alignment::Justify && is_ragged_pair(other)));
     if (other.lines.size() <= pair.lines.size() && !is_pair) continue;
     if (other.alignment == Alignment::Justify && !is_pair) return false;
     ragged += (other.alignment == Alignment::Left || is_pair) &&
@@ -749,6 +773,23 @@ bool ParagraphFinder::is_name_below(const Line& line, const Line& next) const {
          }) >= several;
 }
 
+/// Names or addresses in the middle of a page, far from its edges: no column made them wrap.
+bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) const {
+  constexpr double much = 0.4;
+  const Line& first = lines_[paragraph.lines[0]];
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const double widest = much * content::bounds(turn, page_.area).width();
+  return std::ranges::all_of(paragraph.lines, [&](size_t i) {
+    const Line& line = lines_[i];
+    const auto [left, right] = cell_of(line);
+    return !u_isULowercase(static_cast<UChar32>(line.text[0])) && !std::isfinite(right - left) &&
+           line.right - line.left + needed < widest &&
+           std::ranges::none_of(near(line.base, line.base, 0.5 * line.size), [&](size_t k) {
+             return k != i && same_frame(line, lines_[k]) && !lines_[k].hidden;
+           });
+  });
+}
+
 /// The next line's first word would still have fitted.
 bool ParagraphFinder::ends_early(const Line& line, const Line& next,
                                  const Paragraph& paragraph) const {
@@ -766,6 +807,12 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if ((paragraph.alignment == Alignment::Center || is_vague) &&
       (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
     return true;
+  if (paragraph.alignment == Alignment::Center && is_short_block(paragraph, needed)) return true;
+  // The names of two files.
+  const auto is_name = [](std::u32string_view text) {
+    return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
+  };
+  if (is_vague && is_name(line.text) && is_name(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // Two texts in a box that had room for another word.

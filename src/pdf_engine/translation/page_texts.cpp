@@ -6,6 +6,9 @@
 #include <cmath>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/fonts/composed_text.h"
+#include "pdf_engine/fonts/font_names.h"
+#include "pdf_engine/text_edit/attached.h"
 #include "pdf_engine/text_edit/line_texts.h"
 #include "pdf_engine/translation/sentences.h"
 
@@ -105,13 +108,29 @@ const Line& PageTexts::line(size_t text, size_t index) const {
 void PageTexts::add_text(size_t number) {
   const EditablePage::Text& known = page_->texts()[number];
   if (known.lock != EditablePage::Text::Lock::None || known.size <= 0 ||
-      is_roman_number(known.text) || is_torn(number) ||
+      is_roman_number(known.text) || is_torn(number) || has_only_variables(number) ||
       (model().paragraphs[number].is_formula && !has_long_word(known.text) &&
        std::ranges::any_of(known.text, [](char c) { return !std::isalpha(c) && c != ' '; })))
     return;
   Text text{.number = number, .content = known.text, .box = known.box};
   add_pieces(text);
   if (!text.pieces.empty()) texts_.push_back(std::move(text));
+}
+
+/// "xᵢyᵢ" is no word. And nobody knows what a text says where a font calls its signs letters.
+bool PageTexts::has_only_variables(size_t number) const {
+  size_t letters = 0, variables = 0, longest = 0, in_word = 0;
+  for (const size_t index : model().paragraphs[number].lines)
+    for (const size_t glyph : model().lines()[index].glyphs) {
+      const Glyph& it = model().page.glyphs[glyph];
+      if (it.text.empty() || !is_letter(it.text[0])) continue;
+      const std::string name = plain_name(*model().page.shown[it.shown].state.font);
+      if (name.starts_with("TeX-math")) return true;
+      const bool is_variable = pdf::fonts::tex_design(name).is_math;
+      in_word = is_variable ? 0 : in_word + 1;
+      ++letters, variables += is_variable, longest = std::max(longest, in_word);
+    }
+  return 2 * variables > letters && longest < 2;
 }
 
 /// Formulas have parts that are texts of their own, right beside the others. Nobody can tell what
@@ -133,6 +152,9 @@ bool PageTexts::is_torn(size_t number) const {
 }
 
 void PageTexts::add_pieces(Text& text) {
+  for (const Attached& it :
+       attached_to(model().page, model().lines(), model().paragraphs[text.number]))
+    if (it.is_underline()) underlined_.insert(it.letters.begin(), it.letters.end());
   // Some lines between two words are drawn.
   std::u32string characters = characters_of(text.content);
   std::set<size_t> underscores;
@@ -173,7 +195,10 @@ void PageTexts::add_pieces(Text& text) {
     text.pieces.push_back({start, end, std::move(content)});
     find_usual_letter(read, text.pieces.back());
     find_special_words(text.number, read, underscores, text.pieces.back());
-    if (is_code(text.pieces.back())) text.pieces.pop_back();
+    const ShownFont* font = text.pieces.back().font;
+    // Nobody knows what letters that are others than they say would mean.
+    if (is_code(text.pieces.back()) || (font && page_->letters().says_other_letters(*font)))
+      text.pieces.pop_back();
   }
 }
 
@@ -253,11 +278,12 @@ std::vector<Change> changes_of(const PageTexts::Text::Piece& piece, std::u32stri
   for (const auto& [first, end, is_small, has_drawn_lines] : piece.special) {
     // Lines don't become smaller: letters take their place.
     if (has_drawn_lines && scale != 1) continue;
-    const size_t at =
-        find_word(translation, old.substr(first - piece.start, end - first), is_small, done);
+    const std::u32string word =
+        pdf::fonts::ComposedText::of(old.substr(first - piece.start, end - first)).letters;
+    const size_t at = word.empty() ? word.npos : find_word(translation, word, is_small, done);
     if (at == translation.npos) continue;
     add(first, at);
-    start = end, done = at + end - first;
+    start = end, done = at + word.size();
   }
   add(piece.end, translation.size());
   return changes;
@@ -287,7 +313,8 @@ bool PageTexts::is_code(const Text::Piece& piece) const {
 
 PageTexts::Look PageTexts::look_of(size_t glyph) const {
   const ShownText& shown = model().page.shown[model().page.glyphs[glyph].shown];
-  return {shown.state.font.get(), std::lround(10 * shown.size), shown.fill};
+  return {shown.state.font.get(), std::lround(10 * shown.size), shown.fill,
+          underlined_.contains(glyph)};
 }
 
 /// One that looks like most others. The first may be bold, red or raised, and its font may lack
@@ -305,7 +332,8 @@ void PageTexts::find_usual_letter(const ParagraphText& text, Text::Piece& piece)
     const bool begins = i == piece.start || text.sources[i - 1].glyph == nothing;
     if (begins) {
       const std::u32string_view rest = std::u32string_view(text.text).substr(i, piece.end - i);
-      is_name = rest.substr(0, rest.find(U' ')).find_first_of(U"/@_\\=") != rest.npos;
+      const std::u32string_view word = rest.substr(0, rest.find(U' '));
+      is_name = word.find_first_of(U"/@_\\=") != word.npos || std::ranges::none_of(word, is_letter);
     }
     Count& count = looks[look_of(glyph)];
     if (count.first == nothing) count.first = i;
@@ -369,13 +397,30 @@ std::vector<std::pair<size_t, size_t>> PageTexts::parts_by_look(const ParagraphT
     const size_t glyph = text.sources[i].glyph;
     return glyph != nothing && look_of(glyph) != look_of(text.sources[than].glyph);
   };
+  const auto gap_behind = [&](size_t i) {
+    const Glyph &before = model().page.glyphs[text.sources[i].glyph],
+                &next = model().page.glyphs[text.sources[i + 2].glyph];
+    return (next.origin - before.origin).length() - before.width;
+  };
+  // "Imports  tools, utilities": wider than the gap behind the next word.
+  const auto ends_label = [&](size_t i) {
+    constexpr double wide = 0.4, wider = 1.3;
+    const double gap = gap_behind(i);
+    const size_t blank = text.text.find(U' ', i + 2);
+    const bool has_next = blank < end && blank + 1 < end &&
+                          text.sources[blank - 1].glyph != nothing &&
+                          text.sources[blank + 1].glyph != nothing;
+    return gap > wide * model().page.shown[model().page.glyphs[text.sources[i].glyph].shown].size &&
+           (!has_next || gap > wider * gap_behind(blank - 1));
+  };
   bool is_alike = start < end && text.sources[start].glyph != nothing;
   for (size_t i = start; i < end; ++i) {
     // "Note Look here."
     is_alike = is_alike && !is_other(i, start);
-    const bool begins_sentence = is_alike && i + 2 < end && text.text[i + 1] == U' ' &&
-                                 text.sources[i + 2].glyph != nothing && is_other(i + 2, start) &&
-                                 u_isupper(static_cast<UChar32>(text.text[i + 2]));
+    const bool begins_sentence =
+        is_alike && i + 2 < end && text.text[i + 1] == U' ' &&
+        text.sources[i + 2].glyph != nothing && is_other(i + 2, start) &&
+        (u_isupper(static_cast<UChar32>(text.text[i + 2])) || ends_label(i));
     constexpr std::u32string_view blanks = U" \u200b";
     const bool ends = i + 1 == end || begins_sentence ||
                       (stops.contains(text.text[i]) && blanks.contains(text.text[i + 1]));
@@ -394,16 +439,23 @@ std::vector<std::pair<size_t, size_t>> PageTexts::parts_by_look(const ParagraphT
 void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>& translations) {
   const auto set = set_text(model(), page_->letters(), edit_for(text, translations));
   if (!set) return;
-  const auto& fonts = page_->letters().fonts();
   for (const Row& row : set->rows)
     for (const Word& word : row.words)
       for (const Letter& letter : word.letters)
-        if (letter.fresh && letter.fresh->font < fonts.size() &&
-            fonts[letter.fresh->font].is_substitute && is_letter(letter.fresh->character))
-          if (const std::string name =
-                  plain_name(*model().page.shown[letter.fresh->shown].state.font);
-              !name.empty())
-            poor_fonts_.insert(name);
+        if (letter.fresh && is_letter(letter.fresh->character))
+          if (const ShownFont& own = *model().page.shown[letter.fresh->shown].state.font;
+              !plain_name(own).empty() && comes_from_another(*letter.fresh, own))
+            poor_fonts_.insert(plain_name(own));
+}
+
+/// Those of TeX have others that look the same.
+bool PageTexts::comes_from_another(const NewLetter& letter, const ShownFont& own) const {
+  const auto& fonts = page_->letters().fonts();
+  if (letter.font >= fonts.size() || !fonts[letter.font].added) return false;
+  const NewFont& font = fonts[letter.font];
+  return font.is_substitute ||
+         (pdf::fonts::tex_design(own.name()).name.empty() &&
+          pdf::fonts::family_key(font.added->subset_name()) != pdf::fonts::family_key(own.name()));
 }
 
 // --- Where it finds room -------------------------------------------------------------------------

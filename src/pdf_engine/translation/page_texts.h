@@ -65,12 +65,15 @@ class PageTexts {
                                double scale);
   void add_text(size_t number);
   bool is_torn(size_t number) const;
+  bool has_only_variables(size_t number) const;
   void add_pieces(Text& text);
   std::vector<std::pair<size_t, size_t>> without_raised_figures(
       size_t number, const text_edit::ParagraphText& read,
       const std::vector<std::pair<size_t, size_t>>& cells) const;
   bool is_code(const Text::Piece& piece) const;
-  using Look = std::tuple<const text_edit::ShownFont*, long, std::string>;
+  bool comes_from_another(const text_edit::NewLetter& letter,
+                          const text_edit::ShownFont& own) const;
+  using Look = std::tuple<const text_edit::ShownFont*, long, std::string, bool>;
   Look look_of(size_t glyph) const;
   /// A bold name and what is said about it: "Note: Look here."
   std::vector<std::pair<size_t, size_t>> parts_by_look(const text_edit::ParagraphText& text,
@@ -96,7 +99,8 @@ class PageTexts {
   std::shared_ptr<text_edit::EditablePage> page_;
   std::set<std::string>& poor_fonts_;
   std::vector<Text> texts_;
-  std::set<size_t> tables_;  ///< texts with cells
+  std::set<size_t> tables_;      ///< texts with cells
+  std::set<size_t> underlined_;  ///< letters of the page
 };
 
 }  // namespace pdf_editor::translation

@@ -49,9 +49,29 @@ void StartScreen::choose_first(Window& window) {
   end_search();
 }
 
+/// The arrow keys lead from the field through what was found, and back.
+bool StartScreen::step_through_hits(const KeyStroke& pressed, Window& window) {
+  const bool down = pressed == KeyStroke{.key = "down"};
+  if (!down && pressed != KeyStroke{.key = "up"}) return false;
+  const auto here = std::ranges::find_if(
+      hit_focus_, [&](const FocusHandle& it) { return it.is_focused(window); });
+  if (here == hit_focus_.end()) {
+    if (!down || hit_focus_.empty() || !search_->is_focused(window)) return false;
+    window.focus(hit_focus_.front());
+  } else if (!down && here == hit_focus_.begin()) {
+    search_.update([&](auto& it) { it.focus(window); });
+  } else if (!down) {
+    window.focus_previous();
+  } else if (here + 1 != hit_focus_.end()) {
+    window.focus_next();
+  }
+  return true;
+}
+
 Element StartScreen::hits(const std::vector<Hit>& hits) {
   const ui::Palette& colors = ui::palette();
   const auto& theme = ui_component::theme::Theme::global();
+  hit_focus_.resize(hits.size());
   if (hits.empty())
     return ui::components::empty::EmptyState{.id = "search-none",
                                              .icon = "icons/search.svg",
@@ -59,6 +79,7 @@ Element StartScreen::hits(const std::vector<Hit>& hits) {
                                              .description = tr("start.nothing_found_hint")};
   auto list = column().id("start-hits").gap(2);
   for (size_t i = 0; i < hits.size(); ++i) {
+    if (!hit_focus_[i]) hit_focus_[i] = FocusHandle::create().tab_stop(true);
     const Hit& hit = hits[i];
     if (i == 0 || hits[i - 1].kind != hit.kind)
       list.child(div()
@@ -77,6 +98,7 @@ Element StartScreen::hits(const std::vector<Hit>& hits) {
                    .radius(6)
                    .hover(style().background(theme.hover()))
                    .pressed(style().background(theme.pressed()))
+                   .track_focus(hit_focus_[i])
                    .focusable()
                    .focused(style().shadow(ui_component::focus_ring()))
                    .role(Role::Button)

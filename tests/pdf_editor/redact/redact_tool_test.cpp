@@ -12,15 +12,17 @@ namespace {
 using namespace framework;
 using tool::ToolHost;
 
-/// Two pages with an e-mail address each, one without text, and one with a short one.
+/// Two pages with an e-mail address each, a picture, a short text, and an empty page.
 std::string letters() {
-  std::vector<std::string> objects{"<< /Type /Catalog /Pages 2 0 R >>",
-                                   "<< /Type /Pages /Kids [4 0 R 6 0 R 8 0 R 10 0 R] /Count 4 >>",
-                                   "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"};
+  std::vector<std::string> objects{
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Kids [4 0 R 6 0 R 8 0 R 10 0 R 12 0 R] /Count 5 >>",
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"};
   for (const char* text :
        {"BT /F 20 Tf 72 500 Td (Write to anna@example.org soon) Tj 0 -100 Td (Second line) Tj ET",
-        "BT /F 20 Tf 72 500 Td (Or write to tom@example.org then) Tj ET", "",
-        "BT /F 20 Tf 72 500 Td (Annex) Tj ET"}) {
+        "BT /F 20 Tf 72 500 Td (Or write to tom@example.org then) Tj ET",
+        "300 0 0 300 9 9 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI",
+        "BT /F 20 Tf 72 500 Td (Annex) Tj ET", ""}) {
     objects.push_back(
         fmt::format("<< /Type /Page /Parent 2 0 R /MediaBox [0 0 612 612] /Contents {} 0 R "
                     "/Resources << /Font << /F 3 0 R >> >> >>",

@@ -569,7 +569,7 @@ TEST_F(WorkspaceTest, ARepairedFileCanBeSaved) {
 TEST_F(WorkspaceTest, ToolsAreFoundByWhatPeopleCallThem) {
   const auto groups = pdf_editor::workspace::StartSource({}, {}).tools();
   for (const auto& [query, name] : std::initializer_list<std::pair<const char*, std::string>>{
-           {"split pdf", "Manage pages"},
+           {"split a pdf", "Manage pages"},
            {"remove password", "Password protection"},
            {"jpg to pdf", "Convert to PDF"}}) {
     std::vector<std::string> found;

@@ -501,6 +501,18 @@ TEST(Engine, ReadsTheNumbersAlongAnAxis) {
               ::testing::StartsWith("0 1 2 3 4"));
 }
 
+TEST(Engine, ReadsLinesOfDocumentsWhosePagesFollowLeftwards) {
+  std::string pdf = with_third_page("BT /F 10 Tf 60 300 Td (one (two) three) Tj ET");
+  pdf.replace(pdf.find("/Type /Catalog"), 14,
+              "/Type /Catalog /ViewerPreferences << /Direction /R2L >>");
+  const auto document = need(test_engine().open_bytes(std::move(pdf)).wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::StartsWith("one (two) three"));
+  const TestFolder folder;
+  EXPECT_TRUE(test_engine().save(document.document, folder / "saved.pdf").wait());
+  EXPECT_TRUE(read_file(folder / "saved.pdf").contains("/R2L"));
+}
+
 TEST(Engine, ReadsLeftwards) {
   // One glyph is most of a word, and the brackets are named after what they mean, not their look.
   std::string pdf = with_third_page("BT /F 9 Tf 60 300 Td (.03-12 \\(cb\\) QA) Tj ET");

@@ -4,6 +4,7 @@
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/fonts/compact_font.h"
 #include "pdf_engine/fonts/compact_type1.h"
+#include "pdf_engine/fonts/hinted_letters.h"
 #include "pdf_engine/fonts/letters.h"
 #include "pdf_engine/fonts/likeness.h"
 #include "pdf_engine/fonts/outlines.h"
@@ -379,6 +380,20 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
   const auto numbered = ShownFont::read(reader, Object(Reference{8, 0}));
   EXPECT_EQ(numbered->text(97) + numbered->text(28), U"afi") << "no ornaments";
   EXPECT_EQ(ShownFont::read(reader, Object(Reference{10, 0}))->text('!'), U" ");
+}
+
+TEST(HintedLetters, StandOnWholeDots) {
+  const SourceBytes file = liberation_font_data({});
+  const auto hinted = HintedLetters::open(file);
+  ASSERT_TRUE(hinted);
+  const uint16_t x = load_builtin_font({})->glyph('x');
+  const auto top = [](const LetterShape& shape) {
+    float top = 0;
+    for (const auto& step : shape.steps) top = std::max(top, step.points[0].y);
+    return 64 * top;
+  };
+  EXPECT_FLOAT_EQ(top(hinted->glyph(x)), std::round(top(hinted->glyph(x))));
+  EXPECT_NEAR(top(hinted->glyph(x)), top(Outlines::open(file)->glyph(x)), 1);
 }
 
 TEST(Letters, AreThoseThatTheFileHas) {

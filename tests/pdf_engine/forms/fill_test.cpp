@@ -61,6 +61,12 @@ TEST(FillFields, TurnsButtonsOnByTheirOwnNames) {
   EXPECT_THAT(form.at(8, "/AP/N/Off"), Not(HasSubstr(" f\n")));
 }
 
+TEST(FillFields, LeavesPicturesThatAnswerTheMouse) {
+  FormFile form(form_pdf("/Fields [5 0 R]", "5 0 R",
+                         {widget("/FT /Btn /T (logo) /AA << >> /AP << /N 4 0 R >>")}));
+  EXPECT_EQ(fill(form, {{{5, 0}, true}}).error(), Kind::NotApplicable);
+}
+
 TEST(FillFields, ChoosesFromLists) {
   FormFile form(form_pdf(
       "/Fields [5 0 R 6 0 R 7 0 R]", "5 0 R 6 0 R 7 0 R",

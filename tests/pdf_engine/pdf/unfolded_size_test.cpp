@@ -66,13 +66,18 @@ TEST(UnfoldedSize, TellsWhatKeepsAViewerBusyForEver) {
   EXPECT_LT(size_of(font, text, chain(2, letters)), too_much);
   const std::string beside_drawing =
       stream_object("", "BT /F 9 Tf (aaaa) Tj ET" + std::string(300'000, ' '));
-  EXPECT_LT(size_of(font, beside_drawing,
-                    {"<< /Type /Font /Subtype /Type3 /CharProcs << /a 6 0 R >> "
-                     "/Resources << /XObject << /X 7 0 R >> >> >>",
-                     stream_object("", "1 0 d0 /X Do"),
-                     stream_object("/Subtype /Form", std::string(10'000, ' '))}),
-            too_much)
-      << "letters in colours";
+  const std::vector<std::string> colours = {
+      "<< /Type /Font /Subtype /Type3 /CharProcs << /a 6 0 R >> "
+      "/Resources << /XObject << /X 7 0 R >> >> >>",
+      stream_object("", "1 0 d0 /X Do"), stream_object("/Subtype /Form", std::string(10'000, ' '))};
+  EXPECT_LT(size_of(font, beside_drawing, colours), too_much) << "letters in colours";
+  const std::string many = " (" + std::string(99'999, 'a') + ") Tj ET";
+  EXPECT_LT(size_of(font, stream_object("", "BT /F 9 Tf (a) Tj /G 9 Tf" + many), colours), too_much)
+      << "the others are in another font";
+  for (const char* back : {"q /G 9 Tf Q", "% /G 9 Tf\n", "/S << /A (> /G 9 Tf) >> BDC"})
+    EXPECT_GT(size_of(font, stream_object("", std::string("BT /F 9 Tf ") + back + many), colours),
+              too_much)
+        << back;
   EXPECT_GT(size_of(state, filled, chain(12, masks)), too_much);
   EXPECT_LT(size_of(state, filled, chain(2, masks)), too_much);
   EXPECT_GT(size_of(pattern, filled, {hatching(0.001)}), too_much);

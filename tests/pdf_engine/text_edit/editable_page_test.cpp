@@ -348,6 +348,18 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "never talk.) Tj 1 0 0 1 20 300 Tm (ab) Tj 1 0 0 1 20 276 Tm (cd) Tj "
        "1 0 0 1 20 252 Tm (ef) Tj ET",
        "You were not alone on it, as I saw from the old garden wall."},
+      {"entries that end alike",
+       "BT /F 10 Tf 12 TL 20 300 Td (determinant \\(matrix\\)) Tj T* (get the row \\(matrix\\)) Tj "
+       "T* (set all of it \\(matrix\\)) Tj ET",
+       "get the row (matrix)"},
+      {"what is explained, below a blank line",
+       "BT /F 10 Tf 40 300 Td (It does not have a print statement.) Tj -20 -21 Td (read function) "
+       "Tj 20 -21 Td (It does not have a read function.) Tj ET",
+       "read function"},
+      {"a command in a sentence, with a hyphen of its own",
+       "BT /F 10 Tf 12 TL 20 300 Td (You should always call this one by saying ) Tj /M 10 Tf "
+       "(custom-) Tj T* (name) Tj /F 10 Tf ( and no more.) Tj ET",
+       "You should always call this one by saying custom-name and no more."},
       {"diamonds in front of items",
        "BT /C 10 Tf 20 300 Td <2666> Tj /F 10 Tf 14 0 Td (The network, and all that is in it) Tj "
        "/C 10 Tf -14 -12 Td <2666> Tj /F 10 Tf 14 0 Td (the clocks, and all that they strike) Tj "
@@ -555,6 +567,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"times in cells that are nearly full",
        "BT /F 10 Tf 20 300 Td (The house is open) Tj 0 -12 Td (11:00) Tj 28.5 0 Td (12:00) Tj ET",
        "11:00"},
+      {"a name and its values in cells without lines",
+       "BT /F 10 Tf 20 300 Td (All of it here) Tj 0 -12 Td (Column Widths) Tj 76 0 Td (12 in) Tj "
+       "60 "
+       "0 Td (2 in) Tj ET",
+       "Column Widths"},
       {"a cell that cuts its text off, and the next one",
        "q 18 280 60 40 re W n BT /F 10 Tf 20 300 Td (All the garden) Tj ET Q "
        "q 78 280 60 40 re W n BT /F 10 Tf 80 300 Td (houses) Tj ET Q",
@@ -632,6 +649,18 @@ TEST_F(EditPage, LinesAtTheRightGoOnAsWideAsTheOthers) {
                           "157 148 since the old days, ", "188 160 when it was"));
 }
 
+TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.988 Tw (all of the "
+      "gardens in it) Tj T* 6.515 Tw (is an old town, where) Tj T* 2.565 Tw (open-handedly done. "
+      "It is) Tj T* 0 Tw (so.) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.replace(text.find(" where"), 6, "");
+  EXPECT_THAT(rows({.new_text = text}),
+              ElementsAre("20 100 All of the houses and then ", "20 112 all of the gardens in it ",
+                          "20 124 is an old town, open-", "20 136 handedly done. It is so."));
+}
+
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
   // Both have one middle.
   open(
@@ -653,6 +682,9 @@ TEST_F(EditPage, ANewTitleInTheContentsBeginsWhereTheOldOneDid) {
   open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
   const auto row = need(texts->set({.new_text = "7. Gardens"})).rows.at(0);
   EXPECT_LT(row.letters.back().right, 80);
+  // The number of the page stays where it is.
+  const auto last = need(texts->set({.new_text = "7. Trees 17"})).rows.at(0).letters.back();
+  EXPECT_NEAR(last.right, texts->texts().at(0).box.x + texts->texts().at(0).box.width, 0.1);
 }
 
 TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
@@ -959,6 +991,21 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
             "20 All 34 Trees........ 84 17");
 }
 
+TEST_F(EditPage, EntriesOfAMenuKeepTheirPlaces) {
+  open("BT /F 10 Tf 20 300 Td [(Your trees) -1150 (Your account) -1150 (Help)] TJ ET");
+  const std::string before = texts->texts()[0].text;
+  EXPECT_THAT(places(before, "My trees Your account Help"), ::testing::HasSubstr(" 78 Your"));
+}
+
+TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
+  // The frame leaves room for its title.
+  open(
+      "q 0 0 300 400 re 30 290 42 20 re W* n 10 200 280 100 re S Q BT /F 10 Tf 32 297 Td (Parents) "
+      "Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Sisters"}}), "");
+  EXPECT_NE(apply(ChangeText{key(), "Sisters", {.new_text = "Grandparents"}}), "");
+}
+
 TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
   open("BT /F 10 Tf 0.866 0.5 -0.5 0.866 100 200 Tm (21:00) Tj ET 20 225 m 280 225 l S");
   EXPECT_NE(apply(ReplaceWord{key(), "21:00", "21:00 and later"}), "");
@@ -1011,6 +1058,17 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                      first, second));
     EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
   }
+}
+
+TEST_F(EditPage, AWordThatTakesTheStartOfADividedOneIsWhole) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day for the format-) Tj T* (ting of all "
+      "of "
+      "the clocks there) Tj T* (all of them.) Tj ET");
+  const std::string text =
+      "It was a bright cold day for the king of all of the clocks there all of them.";
+  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = text}}), "");
+  EXPECT_EQ(texts->texts()[0].text, text);
 }
 
 TEST_F(EditPage, ReadsLettersWithBlanks) {
@@ -1303,6 +1361,12 @@ TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
   wish.new_text = std::string(texts->texts()[0].text).insert(15, " a ");
   const auto row = need(texts->set(wish)).rows[0];
   EXPECT_GT(row.letters[6].x, row.letters[5].right + 1.5);
+  // A stop hangs out of the column, letters do not.
+  open("BT /C 10 Tf 12 TL 20 300 Td " + line(0x4e00, 10) +
+       "<500050015002500350045005500650075008500a3002> Tj T* " + line(0x5200, 10) +
+       line(0x5400, 4) + "ET");
+  wish.new_text = std::string(texts->texts().at(0).text).insert(15, "的");
+  EXPECT_NEAR(need(texts->set(wish)).rows[1].letters.back().right, 120, 1);
 }
 
 TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
@@ -1435,6 +1499,10 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"at the right edge, with another text too close at the left",
        "BT /F 10 Tf 60 300 Td (1) Tj 139.4 0 Td (6) Tj 35.04 0 Td (7) Tj ET", "7", "7 on al",
        "234 7 243 on 257 al"},
+      {"the next cell of a row without lines",
+       "BT /F 10 Tf 20 300 Td (locked cell) Tj 56 0 Td (non locked cell) Tj ET",
+       "locked cell non locked cell", "locked sell non locked cell",
+       "20 locked 52 sell 76 non 95 locked 127 cell"},
       {"a title above a column that it does not stand in",
        "BT /F 20 Tf 20 340 Td (Houses and Gardens) Tj /F 7 Tf 12 TL 0 -50 Td (all of the houses "
        "and the gardens, too) Tj T* (and all of the gardens the houses, too) Tj T* (the gardens "
@@ -1658,6 +1726,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "70 303 m 70 340 130 340 130 303 c 130 266 70 266 70 303 c S "
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 0 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"lines of nearly one length that end at one place",
+       "BT /F 10 Tf 158.305 300 Td (individual) Tj 1.109 -12 Td (unit zone) Tj 2.788 -12 Td "
+       "(modules) Tj ET",
+       "individual unit zone modules", Alignment::Right},
       {"two lines that are nearly as long as each other",
        "BT /F 10 Tf 117.48 300 Td (It is a house of) Tj 0.83 -12 Td (a house for us) Tj ET",
        "It is a house of a house for us", Alignment::Center},
@@ -1679,11 +1751,30 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        Alignment::Right},
       {"an item that happens to be as far from both edges",
        "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
+      {"dates at the right of a letter, in a typewriter font",
+       "BT /M 10 Tf 218 340 Td (G. Hart) Tj -18 -12 Td (University) Tj 6 -12 Td (A. Mounts) Tj -24 "
+       "-12 Td (2 April, 2027) Tj ET",
+       "2 April, 2027", Alignment::Right},
+      {"a line of a receipt",
+       "BT /M 10 Tf 138 300 Td (CAFE) Tj -15 -12 Td (Harbour 8) Tj 9 -12 Td (Tel 55) Tj ET",
+       "Harbour 8", Alignment::Center},
+      {"a word as long as the one above, where others stand in the middle",
+       "BT /F 10 Tf 54.44 300 Td (30) Tj 71.94 0 Td (house) Tj 108.06 0 Td (12) Tj -195.28 -12 Td "
+       "(more of it) Tj 87.22 0 Td (house) Tj 92.78 0 Td (more of it) Tj ET",
+       "house", Alignment::Center},
+      {"a line of which some words are underlined",
+       "BT /F 10 Tf 40 300 Td (All of it by Oliver and Ann) Tj ET 93.3 298 m 158.9 298 l S",
+       "All of it by Oliver and Ann", Alignment::Left},
       {"typewritten in a cell, above a sign that stands in the middle, too",
        "11 290 200 24 re S 11 266 200 24 re S BT /M 10 Tf 84 300 Td ([one two]) Tj 24 -24 Td (+) "
        "Tj "
        "ET",
        "[one two]", Alignment::Center},
+      {"in front of a box to tick, which is no cell",
+       "20 290 190 40 re S 102 300 11 11 re S BT /F 10 Tf 22.5 302 Td (Test of a textbox:) Tj ET",
+       "Test of a textbox:", Alignment::Left},
+      {"below the way that it is read",
+       "BT /F 10 Tf 73.5 300 Td (hope) Tj /F 5 Tf 5.8 11 Td (read) Tj ET", "hope", Alignment::Left},
       {"the key of a line in a chart",
        "60 250 m 60 340 l 189.5 250 m 189.5 340 l S 3 w 80 303 m 100 303 l S "
        "BT /F 10 Tf 104 300 Td (Gardens) Tj ET",
@@ -1695,6 +1786,16 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
     ASSERT_NE(text, texts->texts().end()) << it.what;
     EXPECT_EQ(text->alignment, it.alignment) << it.what;
   }
+}
+
+TEST_F(EditPage, ALongerNumberInAnotherLookPushesItsTitle) {
+  open("BT /F 10 Tf 20 300 Td (5.4) Tj 25 0 Td (The title of it) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  const auto row =
+      need(texts->set({.new_text = "5.4unal The title of it", .bold = true})).rows.at(0);
+  const auto title = std::ranges::find(row.letters, 8u, &EditablePage::Row::Letter::start);
+  ASSERT_NE(title, row.letters.end());
+  EXPECT_GT(title->x, std::prev(title)->right);
 }
 
 TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
@@ -1793,6 +1894,26 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   const ShownRule& moved = texts->model().page.rules[0];
   EXPECT_NEAR(moved.box.width(), 27.8, 0.2);
   EXPECT_TRUE(is_inside(moved.box, texts->model().page.clips.at(moved.clip).box));
+
+  // Dotted, dot by dot.
+  std::string dots;
+  for (int x = 45; x < 67; x += 2) dots += fmt::format("{} 298 1 1 re f ", x);
+  open("BT /F 10 Tf 20 300 Td (Look here) Tj ET " + dots);
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
+  ASSERT_EQ(texts->model().page.rules.size(), 1u);
+  EXPECT_GT(texts->model().page.rules[0].box.left, 65);
+  EXPECT_EQ(texts->model().page.rules[0].step, 2);
+
+  // Over the end of a row, in two pieces that meet when the words do.
+  open(
+      "BT /M 10 Tf 12 TL 20 300 Td (It was a cold day in April, and) Tj T* (the clocks were "
+      "striking.) Tj ET 188 298 m 206 298 l S 20 286 m 80 286 l S");
+  TextWish wish{.new_text = texts->texts()[0].text};
+  wish.new_text.replace(wish.new_text.find("April"), 5, "September");
+  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, wish}), "");
+  const auto& joined = texts->model().page.rules;
+  ASSERT_EQ(joined.size(), 2u);
+  EXPECT_NEAR(joined[0].box.right, joined[1].box.left, 0.1);
 
   // Two letters have a line each.
   open("BT /F 10 Tf 20 300 Td (Look x, y) Tj ET 44.5 298 m 49.4 298 l S 55 298 m 60 298 l S");
@@ -2136,6 +2257,34 @@ TEST_F(EditPage, MovedPicturesStayCropped) {
     EXPECT_LT(picture.setting, texts->model().page.settings.size()) << "as transparent as before";
     EXPECT_EQ(texts->model().page.clips[picture.inside].is_box, frame[0] == '3');
   }
+}
+
+TEST_F(EditPage, SignsThatAreCalledLettersStaySigns) {
+  open("BT /Y 10 Tf 20 300 Td (q) Tj /F 10 Tf 12 0 Td (Books) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  for (const TextWish& wish :
+       {TextWish{.new_text = text, .size = 20}, TextWish{.new_text = text, .bold = true}}) {
+    const auto row = need(texts->set(wish)).rows.at(0);
+    ASSERT_TRUE(row.drawn.at(0).font);
+    EXPECT_EQ(row.drawn[0].font->name(), "OpenSymbol");
+  }
+}
+
+TEST_F(EditPage, StripesOfAGroundAreNoLines) {
+  std::string content;
+  for (int i = 0; i < 100; ++i)
+    content += fmt::format("0.9 0.9 {} rg 0 {} 300 1.5 re f ", 0.9 + i * 0.001, 200 + i * 1.5);
+  open(content +
+       "0 g BT /F 10 Tf 20 300 Td (A sentence that goes on below itself, as it is) Tj 0 -14 Td "
+       "(longer than the line.) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+}
+
+TEST_F(EditPage, EqualNumbersStayAtTheEndOfTheirCells) {
+  std::string content = "1 w 20 100 m 20 350 l 100 100 m 100 350 l S BT /F 10 Tf 75.5 320 Td ";
+  for (int i = 0; i < 5; ++i) content += "(0.05) Tj 0 -12 Td ";
+  open(content + "ET BT /F 10 Tf 75.5 60 Td (A text that begins there by accident) Tj ET");
+  for (size_t i = 0; i < 5; ++i) EXPECT_EQ(texts->texts().at(i).alignment, Alignment::Right);
 }
 
 TEST(ParagraphText, KoreanWordsGoOnInTheNextLine) {

@@ -140,5 +140,17 @@ TEST_F(TranslatePage, RedSentencesAndNumbersStayRed) {
   EXPECT_EQ(red_letters(1), U"10");
 }
 
+TEST_F(TranslatePage, OnlyTheUnderlinedBeginningStaysUnderlined) {
+  translate(
+      "BT /F 10 Tf 20 250 Td (The house:) Tj ( The library is open.) Tj ET "
+      "0.5 w 20 248.5 m 71 248.5 l S");
+  EXPECT_THAT(text, Not(HasSubstr("library")));
+  const DocumentSnapshot snapshot = need(engine.snapshot(document).wait());
+  const auto texts =
+      need(text_edit::editable_page(engine, document, snapshot.pages->front().key).wait());
+  ASSERT_EQ(texts->model().page.rules.size(), 1u);
+  EXPECT_LT(texts->model().page.rules[0].box.right, 80);
+}
+
 }  // namespace
 }  // namespace pdf_editor::translation

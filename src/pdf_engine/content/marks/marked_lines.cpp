@@ -25,7 +25,8 @@ Colour seen_colour(const pdf::Reader& reader, const pdf::Dictionary& annotation)
   return to_colour(colour);
 }
 
-/// Lines that only moved, all of them together, keep the look that they have, whoever drew it.
+/// Lines that only moved, all of them together, keep the look that they have, whoever drew it. A
+/// single one may also become longer or shorter: what was drawn is as wide as its box.
 std::optional<Entries> moved_along(const pdf::Reader& reader, const pdf::Dictionary& annotation,
                                    const std::vector<pdf::Rect>& lines) {
   constexpr size_t each = 8;
@@ -34,22 +35,27 @@ std::optional<Entries> moved_along(const pdf::Reader& reader, const pdf::Diction
   auto box = pdf::read_box(reader, reader.resolve(annotation, "Rect"));
   if (!corners || !box || lines.empty() || corners->size() != each * lines.size())
     return std::nullopt;
-  double by[2] = {0, 0};  // to the right, and up
+  double from[2] = {0, 0}, to[2] = {0, 0}, scale[2] = {1, 1};  // to the right, and up
   for (size_t i = 0; i < lines.size(); ++i) {
     const pdf::Rect& line = lines[i];
     const double now[2][2] = {{line.left, line.right}, {line.bottom, line.top}};
     for (const size_t axis : {0, 1}) {
       const double* at = &(*corners)[each * i + axis];
       const auto [least, most] = std::minmax({at[0], at[2], at[4], at[6]});
-      if (i == 0) by[axis] = now[axis][0] - least;
-      if (std::abs(least + by[axis] - now[axis][0]) > exact ||
-          std::abs(most + by[axis] - now[axis][1]) > exact)
+      if (i == 0) from[axis] = least, to[axis] = now[axis][0];
+      if (lines.size() == 1 && most - least > exact)
+        scale[axis] = (now[axis][1] - now[axis][0]) / (most - least);
+      else if (std::abs(least - from[axis] + to[axis] - now[axis][0]) > exact ||
+               std::abs(most - from[axis] + to[axis] - now[axis][1]) > exact)
         return std::nullopt;
     }
   }
-  for (size_t i = 0; i < corners->size(); ++i) (*corners)[i] += by[i % 2];
+  const auto place = [&](double at, size_t axis) {
+    return to[axis] + (at - from[axis]) * scale[axis];
+  };
+  for (size_t i = 0; i < corners->size(); ++i) (*corners)[i] = place((*corners)[i], i % 2);
   std::vector<double> edges(box->begin(), box->end());
-  for (size_t i = 0; i < edges.size(); ++i) edges[i] += by[i % 2];
+  for (size_t i = 0; i < edges.size(); ++i) edges[i] = place(edges[i], i % 2);
   return Entries{{"Rect", number_list(edges)}, {"QuadPoints", number_list(*corners)}};
 }
 

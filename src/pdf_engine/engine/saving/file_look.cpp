@@ -161,7 +161,7 @@ Result<void, EngineError> FileLook::open() {
   if (!written_->document) return closed();
   if (pdfium.FPDF_GetPageCount(written_->document.get()) != static_cast<int>(order_.size()))
     return Err(EngineError(EngineError::Kind::WrittenFileDiffers));
-  if (!places_.empty()) expected_ = TRY(LoadedPdf::load(before_.bytes, password_));
+  if (!places_.empty()) expected_ = TRY(LoadedPdf::load_as_it_is(before_.bytes, password_));
   // What a repair has found may be something else than PDFium shows.
   const bool is_damaged = file_ && file_->reader.was_repaired();
   end_ = foundation::monotonic_now() + std::chrono::milliseconds(is_damaged ? 5000 : 250);
