@@ -781,7 +781,7 @@ class Flow {
         narrowest += is_narrow && !row.words[i].joined ? std::min(gap, usual * setting_.blank)
                                                        : least_gap(row.words[i]);
       }
-      constexpr std::u32string_view stops = U"\\u3001\\u3002\\uff0c\\uff0e\\uff01\\uff1f";
+      constexpr std::u32string_view stops = U"、。，．！？";
       const std::u32string& text = row.words[i].text;
       const double over = !text.empty() && stops.contains(text.back()) ? row.hangs : 0;
       if (words + std::max(least * gaps, narrowest) > width + over + 0.08 * setting_.size) {
