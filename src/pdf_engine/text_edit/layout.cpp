@@ -93,8 +93,10 @@ class Flow {
     for (size_t i = 0; i + 1 < rows.size(); ++i)
       if (!rows[i].ends_early && rows[i].index != nothing) {
         widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
-        for (const Word& word : rows[i].words)
-          if (!word.tab && !word.is_new) widest_gap_ = std::max(widest_gap_, word.gap);
+        for (size_t k = 1; k < rows[i].words.size(); ++k)
+          if (const Word& word = rows[i].words[k];
+              !word.tab && !word.is_new && (k > 1 || !is_number(rows[i].words[0])))
+            widest_gap_ = std::max(widest_gap_, word.gap);
       }
   }
 
@@ -781,7 +783,10 @@ class Flow {
         narrowest += is_narrow && !row.words[i].joined ? std::min(gap, usual * setting_.blank)
                                                        : least_gap(row.words[i]);
       }
-      if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size) {
+      constexpr std::u32string_view stops = U"、。，．！？";
+      const std::u32string& text = row.words[i].text;
+      const double over = !text.empty() && stops.contains(text.back()) ? row.hangs : 0;
+      if (words + std::max(least * gaps, narrowest) > width + over + 0.08 * setting_.size) {
         while (i > part.first && stay_together(row.words[i - 1], row.words[i])) --i;
         return i == part.first && setting_.anew ? 1 : i - part.first;
       }

@@ -381,7 +381,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
            (lefts.sum() >= centres.sum() || begins_column))
     paragraph.alignment = Alignment::Left;
   else if (is_weak && lefts.sum() == 0 && !begins_block && !is_code &&
-           (is_at_right_margin(line, area, exact) || ends_header(line)))
+           (is_at_right_margin(line, area, exact) || ends_header(line) ||
+            ends_row_of_three(line, area)))
     paragraph.alignment = Alignment::Right;
   else if (is_weak && centres.sum() > rights.sum() &&
            (is_typewriter || lefts.sum() >= several_begin || stands_behind_number(line)))
@@ -617,6 +618,22 @@ bool ParagraphFinder::ends_header(const Line& line) const {
   // The names of drawings stand nearly side by side, too.
   return std::abs(first->base - line.base) < 0.03 * line.size &&
          line.left - first->right > (is_beside_number ? far * line.size : line.right - line.left);
+}
+
+/// At the foot or the head of a page, behind a text in its very middle.
+bool ParagraphFinder::ends_row_of_three(const Line& line, const pdf::Rect& area) const {
+  const double middle = (area.left + area.right) / 2;
+  bool is_behind_middle = false, is_below = false, is_above = false;
+  for (const Line& other : lines_) {
+    if (&other == &line || !same_frame(line, other) || other.hidden) continue;
+    if (other.right > line.right) return false;
+    is_below |= other.base > line.base + line.size;
+    is_above |= other.base < line.base - line.size;
+    is_behind_middle |= std::abs(other.base - line.base) < 0.03 * line.size &&
+                        other.right + 2 * line.size < line.left &&
+                        std::abs((other.left + other.right) / 2 - middle) < 0.05 * line.size;
+  }
+  return is_behind_middle && is_below != is_above;
 }
 
 }  // namespace pdf_editor::text_edit
