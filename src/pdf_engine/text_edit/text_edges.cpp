@@ -74,8 +74,16 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
       count == 2 && begins_column(first) && has_room_in_column(first, 2 * size);
   // Lines that begin at one place do so exactly.
   const double apart = std::abs(first.left - second.left);
-  const bool is_nearly_left = apart > 0.015 * size && apart <= 0.1 * size && count == 2 &&
-                              std::abs(centre(first) - centre(second)) < 0.1 * apart;
+  // A short line above or below that has the same middle tells that they are centred, too.
+  const auto is_centred = [&](size_t i) {
+    const Line& other = lines_[i];
+    return same_frame(first, other) && other.left > first.left + size &&
+           std::abs(centre(other) - centre(first)) < 0.02 * size;
+  };
+  const bool is_nearly_left =
+      apart > 0.015 * size && apart <= 0.1 * size && count == 2 &&
+      (std::abs(centre(first) - centre(second)) < 0.1 * apart ||
+       std::ranges::any_of(near(second.base, first.base, 1.5 * size), is_centred));
   if (agree(centre) && std::abs(centre(first) - centre(second)) < 0.02 * size &&
       (apart > 0.1 * size || is_nearly_left) && !is_accident)
     return Alignment::Center;
