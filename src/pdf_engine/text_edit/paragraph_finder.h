@@ -182,6 +182,7 @@ class ParagraphFinder {
   bool is_indented(const Line& line) const;
   bool is_indented_from_column(const Line& line) const;
   double blank_behind(const Line& line) const;
+  bool is_among_numbers_at_right(const Line& line) const;
   bool has_unit_behind(const Line& line) const;
   void align_single(Paragraph& paragraph) const;
   bool begins_page(const Line& line) const;

@@ -166,6 +166,32 @@ double ParagraphFinder::blank_behind(const Line& line) const {
              : 0;
 }
 
+/// A column of numbers of one length tells nothing: but longer and shorter ones in the next columns
+/// of the table end below each other.
+bool ParagraphFinder::is_among_numbers_at_right(const Line& line) const {
+  constexpr double around = 8, exact = 0.05, apart = 0.3;
+  const auto lines = near(line.base, line.base, around * line.size);
+  const Line* cell = &line;
+  while (true) {
+    const Line* next = nullptr;
+    for (const size_t i : near(line.base, line.base, exact * line.size))
+      if (same_frame(line, lines_[i]) && lines_[i].left > cell->right &&
+          (!next || lines_[i].left < next->left))
+        next = &lines_[i];
+    if (!next || !is_figure(*next)) return false;
+    cell = next;
+    size_t ending = 0, others = 0;
+    for (const size_t i : lines) {
+      const Line& other = lines_[i];
+      if (!same_frame(line, other) || !is_figure(other) || overlap(*cell, other) <= 0 ||
+          std::abs(other.right - other.left - cell->right + cell->left) < apart * line.size)
+        continue;
+      ++(std::abs(other.right - cell->right) < exact * line.size ? ending : others);
+    }
+    if (ending + others > 0) return others == 0;
+  }
+}
+
 /// "€29" in front of a small "/month", which it must go on touching, and nothing in front of it.
 bool ParagraphFinder::has_unit_behind(const Line& line) const {
   constexpr double small = 0.8, exact = 0.02, closest = 0.1, free = 1;
@@ -363,7 +389,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                           (std::ranges::none_of(line.text, is_letter) && after > 0 &&
                            after < widest_margin * line.size && std::isfinite(cell_left) &&
                            line.left - cell_left > much * std::max(after, line.size)));
-  if (is_amount)
+  const bool says_nothing = lefts.sum() + rights.sum() + centres.sum() == 0 && !is_centred;
+  if (is_amount || (is_number && has_twin && says_nothing && is_among_numbers_at_right(line)))
     paragraph.alignment = Alignment::Right;
   else if (is_full || is_leftmost ||
            (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||

@@ -1167,6 +1167,8 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
       "BT /F 10 Tf 20 300 Td (9999 n=9) Tj -3.33 -20 Td (\\(9999 n=9\\)) Tj ET 2 270 76.56 42 re "
       "S");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center) << "signs in the middle of a cell";
+  open("BT /F 10 Tf 20 300 Td (9) Tj 60 0 Td (9) Tj -60 -12 Td (8) Tj 54.44 0 Td (99) Tj ET");
+  for (const auto& number : texts->texts()) EXPECT_EQ(number.alignment, Alignment::Right);
   open("5 290 55 25 re f 1 g BT /F 10 Tf 20 300 Td (9999,00) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a sum that nearly fills its box";
   open("BT /F 20 Tf 100 300 Td (9999) Tj /F 7 Tf 44.5 0 Td (/month) Tj ET");
