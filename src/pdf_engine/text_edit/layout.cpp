@@ -503,10 +503,10 @@ class Flow {
            ++k)
         needed += next.words[k].gap + next.words[k].width;
       if (next.words.front().bound) gap = next.words.front().gap;
-      if (used + gap + needed > width - 0.2 * setting_.size) {
-        if (!divide_compound(row, first, row.words.size(), next.words, 0, width)) return;
-        gap = setting_.blank;
-      }
+      // Its gap is one like the others, which all become narrower together.
+      if (used + gap + needed > width - 0.2 * setting_.size &&
+          !divide_compound(row, first, row.words.size(), next.words, 0, width))
+        return;
       Word word = std::move(next.words.front());
       next.words.erase(next.words.begin());
       next.edited = true;

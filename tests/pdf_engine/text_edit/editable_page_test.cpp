@@ -645,6 +645,14 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   EXPECT_THAT(rows({.new_text = text}),
               ElementsAre("20 100 All of the houses and then ", "20 112 all of the gardens in it ",
                           "20 124 is an old town, open-", "20 136 handedly done. It is so."));
+  // All gaps of its line stay alike.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 6.515 Tw (is an old town, where) Tj T* 2.565 Tw (open-handedly "
+      "done. It is) Tj T* 4.988 Tw (all of the gardens in it) Tj T* .872 Tw (All of the houses and "
+      "then) Tj T* 0 Tw (so.) Tj ET");
+  text = texts->texts()[0].text;
+  text.replace(text.find(" where"), 6, "");
+  EXPECT_EQ(places(texts->texts()[0].text, text), "20 is 37 an 58 old 81 town, 114 open-");
 }
 
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
