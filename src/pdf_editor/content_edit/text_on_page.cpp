@@ -108,21 +108,30 @@ foundation::TextKey TextOnPage::warning() const {
 }
 
 text_edit::AddText TextOnPage::added(std::string text) const {
-  return {
-      .page = page_,
-      .text = std::move(text),
-      .box = {old().box.x + wish_.moved.x, old().box.y + wish_.moved.y, wish_.width.value_or(0), 0},
-      .size = size(),
-      .look = look(),
-      .family = content_->family_key_of(family()),
-      .colour = colour(),
-      .alignment = alignment(),
-      .underline = is_underlined()};
+  return {.page = page_,
+          .text = std::move(text),
+          .box = {old().box.x + wish_.moved.x, old().box.y + wish_.moved.y,
+                  wish_.width.value_or(room_), 0},
+          .size = size(),
+          .look = look(),
+          .family = content_->family_key_of(family()),
+          .colour = colour(),
+          .alignment = alignment(),
+          .underline = is_underlined()};
 }
 
 void TextOnPage::set_new_text(std::string_view text) {
+  room_ = 0;
   auto set = content_->set(added(std::string(text)));
   if (!set) return;
+  // What is typed or pasted goes on below before it leaves the page.
+  constexpr float margin = 12, narrowest = 60;
+  const float right = content_->shown().width() - margin, room = right - added("").box.x;
+  if (!wish_.width && room > narrowest &&
+      std::ranges::any_of(set->rows, [&](const auto& row) { return row.right > right; })) {
+    room_ = room;
+    if (auto wrapped = content_->set(added(std::string(text)))) set = std::move(wrapped);
+  }
   rows_ = std::move(set->rows), rules_ = std::move(set->rules);
   overlaps_ = std::ranges::any_of(rows_, [&](const EditablePage::Row& row) {
     if (row.letters.empty()) return false;

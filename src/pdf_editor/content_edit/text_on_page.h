@@ -94,6 +94,7 @@ class TextOnPage {
   std::shared_ptr<EditablePage> content_;
   bool is_new_ = false;
   EditablePage::Text new_text_;
+  float room_ = 0;  ///< of a new text that would run off the page: as far as that goes
   EditablePage::Underlining underlining_;
   TextWish wish_;
 

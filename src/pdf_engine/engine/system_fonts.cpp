@@ -17,7 +17,7 @@ using pdf::DictEntry;
 using pdf::Dictionary;
 using pdf::Object;
 
-/// Looks through all fonts that a page can use.
+/// Looks through all fonts that pages can use.
 class PageFonts {
  public:
   explicit PageFonts(const pdf::Reader& reader) : reader_(reader) {}
@@ -106,8 +106,9 @@ class PageFonts {
 /// All for the engine's thread.
 struct FontUser {
   std::weak_ptr<const ReadFile> file;
-  uint32_t page = 0;
-  std::optional<bool> needs_more_letters;  ///< unknown until PDFium asks for a font
+  /// On any page: others share its fonts, and would look different depending on which page was
+  /// drawn first. Unknown until PDFium asks for a font.
+  std::optional<bool> needs_more_letters;
 };
 FontUser user;
 
@@ -125,10 +126,12 @@ void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int
           system_fonts->MapFont(system_fonts, weight, italic, charset, pitch, name, is_exact))
     return installed;
   if (!user.needs_more_letters) {
-    const auto file = user.file.lock();
-    user.needs_more_letters =
-        file && user.page < file->pages.pages.size() &&
-        PageFonts(file->reader).need_more_letters(file->pages.pages[user.page].page);
+    user.needs_more_letters = false;
+    if (const auto file = user.file.lock()) {
+      PageFonts fonts(file->reader);
+      user.needs_more_letters = std::ranges::any_of(
+          file->pages.pages, [&](const auto& page) { return fonts.need_more_letters(page.page); });
+    }
   }
   if (!*user.needs_more_letters) return nullptr;
   enum : int { FixedWidth = 1, Roman = 16 };
@@ -150,9 +153,8 @@ unsigned long copy(std::string_view data, void* buffer, unsigned long size) {
 
 }  // namespace
 
-void remember_font_user(const std::shared_ptr<const ReadFile>& file, uint32_t page) {
-  if (user.page == page && user.file.lock() == file) return;
-  user = {file, page, {}};
+void remember_font_user(const std::shared_ptr<const ReadFile>& file) {
+  if (user.file.lock() != file) user = {file, {}};
 }
 
 void provide_system_fonts() {

@@ -69,6 +69,7 @@ class BlankMender {
       : text_(text), letters_(letters) {}
 
   void run() {
+    join_torn_lines();
     for (size_t start = 0; start < letters_.size();) {
       start = behind_long_text(start);
       const size_t end = end_of_word(start);
@@ -93,6 +94,43 @@ class BlankMender {
   size_t end_of_word(size_t start) const {
     while (start < letters_.size() && !is_blank(start)) ++start;
     return start;
+  }
+
+  /// Where each letter of a formula was drawn by itself, PDFium puts it on a line of its own.
+  void join_torn_lines() {
+    const auto breaks = [&](size_t i) {
+      return i + 1 < letters_.size() && letters_[i].separates && letters_[i].code == '\r' &&
+             letters_[i + 1].code == '\n';
+    };
+    std::vector<ReadLetter> joined;
+    size_t kept = 0;  // what stands before it is in `joined`
+    for (size_t i = 1; i + 2 < letters_.size(); ++i) {
+      if (!breaks(i) || is_blank(i - 1) || is_blank(i + 2)) continue;
+      const bool is_single = i == 1 || is_blank(i - 2) || i + 3 == letters_.size() || breaks(i + 3);
+      if (!is_single || !are_side_by_side(letters_[i - 1].last, letters_[i + 2].first)) continue;
+      joined.insert(joined.end(), letters_.begin() + static_cast<ptrdiff_t>(kept),
+                    letters_.begin() + static_cast<ptrdiff_t>(i));
+      kept = i + 2;
+      letters_[kept].is_behind_other = true;
+    }
+    if (kept == 0) return;
+    joined.insert(joined.end(), letters_.begin() + static_cast<ptrdiff_t>(kept), letters_.end());
+    letters_ = std::move(joined);
+  }
+
+  bool are_side_by_side(int letter, int next) const {
+    FS_MATRIX matrix{};
+    FS_RECTF box{};
+    pdfium.FPDFText_GetMatrix(text_, letter, &matrix);
+    const double length = std::hypot(matrix.a, matrix.b);
+    if (length == 0 || !pdfium.FPDFText_GetLooseCharBox(text_, letter, &box)) return false;
+    const Origin at = origin(text_, letter), to = origin(text_, next);
+    const double x = (to.x - at.x) / length, y = (to.y - at.y) / length;
+    const double size = std::max(size_of(text_, letter), size_of(text_, next));
+    const double width =
+        std::abs(matrix.a) > std::abs(matrix.b) ? box.right - box.left : box.top - box.bottom;
+    const double gap = x * matrix.a + y * matrix.b - width;
+    return std::abs(gap) < 0.3 * size && std::abs(y * matrix.a - x * matrix.b) < 0.1 * size;
   }
 
   void find_spread_words() {
@@ -164,7 +202,7 @@ class BlankMender {
       const double length = std::hypot(matrix.a, matrix.b);
       const Origin at = origin(text_, word[i].first), next = origin(text_, word[i + 1].first);
       const double aside = ((next.y - at.y) * matrix.a - (next.x - at.x) * matrix.b) / length;
-      const float least = is_digit(word[i].code) && is_digit(word[i + 1].code) ? 1.05f : 1.6f;
+      const float least = is_digit(word[i].code) && is_digit(word[i + 1].code) ? 0.9f : 1.6f;
       if (std::abs(aside) > least * size_of(text_, word[i].first)) steps.push_back(i);
     }
     return steps;

@@ -781,7 +781,10 @@ class Flow {
         narrowest += is_narrow && !row.words[i].joined ? std::min(gap, usual * setting_.blank)
                                                        : least_gap(row.words[i]);
       }
-      if (words + std::max(least * gaps, narrowest) > width + 0.08 * setting_.size) {
+      constexpr std::u32string_view stops = U"\\u3001\\u3002\\uff0c\\uff0e\\uff01\\uff1f";
+      const std::u32string& text = row.words[i].text;
+      const double over = !text.empty() && stops.contains(text.back()) ? row.hangs : 0;
+      if (words + std::max(least * gaps, narrowest) > width + over + 0.08 * setting_.size) {
         while (i > part.first && stay_together(row.words[i - 1], row.words[i])) --i;
         return i == part.first && setting_.anew ? 1 : i - part.first;
       }

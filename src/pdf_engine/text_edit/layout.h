@@ -42,6 +42,7 @@ struct Row {
   size_t index = nothing;      ///< which of the paragraph's lines it was; none: it is new
   size_t old_letters = 0;      ///< how many it had then
   double left = 0, right = 0;  ///< what it took before
+  double hangs = 0;            ///< how far an East Asian stop reaches over `right`
   double base = 0;
   bool ends_early = true;  ///< the next row begins on purpose
   bool ends_cell = false;  ///< what stands behind its last tab ends at `right`, as a page number

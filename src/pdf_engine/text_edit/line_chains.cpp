@@ -141,6 +141,30 @@ bool ParagraphFinder::is_fraction(const Line& upper, const Line& lower, const pd
          std::abs(upper.left - lower.left) > slack;
 }
 
+/// The upper half of a fraction, which stands in the line of its formula.
+bool ParagraphFinder::is_numerator(size_t number) const {
+  constexpr double farthest = 2.2, longer = 1.5;
+  const Line& line = lines_[number];
+  if (!is_formula(number)) return false;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule) return false;
+    const pdf::Rect rule = content::bounds(turn, obstacle.box);
+    const double centre = rule.left + rule.right, slack = 0.3 * line.size;
+    const auto is_in_middle = [&](const Line& it) {
+      return std::abs(it.left + it.right - centre) < slack && it.left > rule.left - slack;
+    };
+    if (rule.height() > rule.width() || rule.top > line.base || rule.top < line.base - line.size ||
+        !is_in_middle(line) || rule.width() > line.right - line.left + longer * 2 * line.size)
+      return false;
+    return std::ranges::any_of(
+        near(line.base - farthest * line.size, line.base - 0.5 * line.size, 0), [&](size_t i) {
+          return same_frame(lines_[i], line) && lines_[i].base < rule.bottom &&
+                 is_in_middle(lines_[i]);
+        });
+  });
+}
+
 /// Signs, figures and single letters, but no words.
 bool ParagraphFinder::is_formula(size_t number) const {
   const Line& line = lines_[number];
@@ -219,6 +243,7 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
       !are_related(entries_[u], entries_[l]) ||
       begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
     return false;
+  if (is_numerator(l)) return false;
   Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
   return std::ranges::none_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule) return false;

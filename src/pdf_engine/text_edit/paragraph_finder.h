@@ -94,6 +94,7 @@ class ParagraphFinder {
   bool have_one_size(size_t a, size_t b) const;
   static bool is_fraction(const Line& upper, const Line& lower, const pdf::Rect& rule);
   bool is_formula(size_t number) const;
+  bool is_numerator(size_t number) const;
   void part_sentences(std::vector<Paragraph>& paragraphs) const;
   bool is_number_of_heading(const Line& line) const;
   bool begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const;

@@ -1094,7 +1094,7 @@ Row& RowBuilder::open_row(size_t line) {
   // What hangs out of the column leaves no room there for letters.
   if (ends_with_square_stop(old) && paragraph_.lines.size() > 1 &&
       old.right < paragraph_.right + 1.1 * old.size)
-    row.right = std::min(old.right, paragraph_.right);
+    row.right = std::min(old.right, paragraph_.right), row.hangs = old.right - row.right;
   row.old_letters = old.glyphs.size();
   row.ends_cell = ends_cell_[line];
   row.edited = touched_.contains(line);

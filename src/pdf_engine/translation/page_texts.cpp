@@ -588,6 +588,15 @@ bool PageTexts::is_comfortable(const TextEdit& edit, const Extent& now) const {
     return false;
   if (tables_.contains(edit.paragraph) && (now.rows > old.rows || now.leaves_cell)) return false;
   if (now.bottom > old.bottom - 0.1 * first.size) return true;
+  // In a second row it would be read together with what stands there.
+  constexpr double beside = 2.5;
+  const double base = now.bottom + 0.2 * first.size * edit.style.scale;
+  if (old.rows == 1 && std::ranges::any_of(model().lines(), [&](const Line& other) {
+        return &other != &first && !other.hidden && (other.along - first.along).length() < 0.01 &&
+               std::abs(other.base - base) < 0.5 * first.size &&
+               std::max(other.left - now.right, now.left - other.right) < beside * first.size;
+      }))
+    return false;
   const Paragraph& paragraph = model().paragraphs[edit.paragraph];
   const double distance = 0.4 * (paragraph.leading > 0 ? paragraph.leading : 1.2 * first.size);
   return Room(model().page, model().lines(), paragraph)

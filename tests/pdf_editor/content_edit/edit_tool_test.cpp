@@ -251,6 +251,18 @@ TEST_F(EditToolTest, OneClickIsNoAnswerToTheWarningThatItBrings) {
   wait_for_change();
 }
 
+TEST_F(EditToolTest, ALongNewTextGoesOnBelowAtTheEdgeOfThePage) {
+  open(viewer::numbered_pages(1));
+  auto panel = pages->desktop.show([this](Window&) -> Element { return host->tool(); }, {284, 800});
+  panel.click("text-add");
+  click(0, {300, 300});
+  pages->desktop.wait_until([&] { return is_open(); });
+  window().type("A sentence that somebody types or pastes here without a look at the edge.");
+  window().press("ctrl-enter");
+  wait_for_change();
+  EXPECT_TRUE(text().contains("at the edge.")) << text();
+}
+
 TEST_F(EditToolTest, AddsATextAndTakesItAway) {
   open(viewer::numbered_pages(1));
   auto panel = pages->desktop.show([this](Window&) -> Element { return host->tool(); }, {284, 800});

@@ -513,6 +513,20 @@ TEST(Engine, ReadsLinesOfDocumentsWhosePagesFollowLeftwards) {
   EXPECT_TRUE(read_file(folder / "saved.pdf").contains("/R2L"));
 }
 
+TEST(Engine, ReadsAFormulaWhoseLettersWereDrawnOneByOne) {
+  std::string formula;
+  double x = 60;
+  for (const auto& [letter, width] :
+       std::initializer_list<std::pair<char, double>>{{'z', 5}, {'=', 5.84}, {'0', 5.56}}) {
+    formula += fmt::format("BT /F 10 Tf {} 300 Td ({}) Tj ET ", x, letter);
+    x += width;
+  }
+  const auto document = need(test_engine().open_bytes(with_third_page(formula)).wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::StartsWith("z=0"));
+  EXPECT_EQ(need(test_engine().find_text(document.document, {.text = "z=0"}).wait()).size(), 1u);
+}
+
 TEST(Engine, ReadsLeftwards) {
   // One glyph is most of a word, and the brackets are named after what they mean, not their look.
   std::string pdf = with_third_page("BT /F 9 Tf 60 300 Td (.03-12 \\(cb\\) QA) Tj ET");

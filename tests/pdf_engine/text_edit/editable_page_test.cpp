@@ -406,6 +406,20 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a quotation mark from a font of its own",
        "BT /M 10 Tf 20 300 Td (use ) Tj /Q 10 Tf (') Tj /M 10 Tf (all) Tj /Q 10 Tf (') Tj ET",
        "use 'all'"},
+      {"a fraction below a sentence",
+       "BT /F 10 Tf 20 300 Td (It was the same in the direction of v:) Tj 77.2 -15 Td (v) Tj -1.1 "
+       "-15 Td (w) Tj ET 95 281 m 104.5 281 l S",
+       "It was the same in the direction of v:"},
+      {"two sentences farther apart than other lines",
+       "BT /F 10 Tf 20 300 Td (It saves the name of this in the macro.) Tj 0 -17 Td (Example:) Tj "
+       "0 53 Td (It was a bright cold day in April, and) Tj 0 -12 Td (the clocks were striking "
+       "thirteen.) Tj ET",
+       "It saves the name of this in the macro."},
+      {"dots in a program",
+       "BT /M 8 Tf 20 300 Td (The value of it remains valid: 48\\).) Tj 8 -10 Td (. . . . . . .) "
+       "Tj "
+       "ET",
+       "The value of it remains valid: 48)."},
       {"a name that an arrow with a hook divides",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and my) Tj /C 7 Tf <2190> "
        "Tj /T 7 Tf (\\016) Tj /F 10 Tf T* (Name was on the list of all the others there.) Tj ET",
@@ -2266,6 +2280,13 @@ TEST_F(EditPage, SignsThatAreCalledLettersStaySigns) {
     ASSERT_TRUE(row.drawn.at(0).font);
     EXPECT_EQ(row.drawn[0].font->name(), "OpenSymbol");
   }
+}
+
+TEST_F(EditPage, NarrowBlanksOfFullLinesPartWords) {
+  open(
+      "BT /F 10 Tf 20 300 Td [(We) -130 (can) -130 (use) -130 (the) -130 (combination) -130 (of) "
+      "-130 (both) -130 (filters) -130 (right here)] TJ ET");
+  EXPECT_EQ(texts->texts().at(0).text, "We can use the combination of both filters right here");
 }
 
 TEST_F(EditPage, StripesOfAGroundAreNoLines) {
