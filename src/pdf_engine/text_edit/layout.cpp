@@ -430,7 +430,13 @@ class Flow {
   void take_carried(Row& row) {
     adapt_gaps(carried_, row.words, row.ends_early);
     if (!row.words.empty()) {
-      row.words.front().gap = usual_gap(row, row.words.front(), carried_.back(), &carried_.back());
+      double& gap = row.words.front().gap;
+      gap = usual_gap(row, row.words.front(), carried_.back(), &carried_.back());
+      // That of a full line is too wide for two words on the last one.
+      constexpr double wide = 1.3;
+      if (setting_.alignment == Alignment::Justify && row.ends_early && row.words.size() == 1 &&
+          setting_.blank > 0 && gap > wide * setting_.blank)
+        gap = setting_.blank;
       join_word(carried_.back(), row);
     }
     for (Word& word : carried_) word.is_new = true;  // on this row

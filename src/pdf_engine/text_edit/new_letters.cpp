@@ -387,12 +387,12 @@ std::optional<LetterCase::PlainLetter> LetterCase::from_added(size_t font, char3
 }
 
 std::optional<NewLetter> LetterCase::from_added(size_t font, char32_t character, size_t shown,
-                                                const Style& style) {
+                                                const Style& style, bool has_scale) {
   auto plain = from_added(font, character);
   if (!plain) return std::nullopt;
   NewLetter letter{.character = character, .bytes = std::move(plain->bytes), .font = font};
   Style fitting = style;
-  fitting.scale *= scale_beside_pictures(font, shown);
+  if (!has_scale) fitting.scale *= scale_beside_pictures(font, shown);
   measure(letter, plain->width, shown, fitting);
   return letter;
 }
@@ -403,8 +403,9 @@ double LetterCase::scale_beside_pictures(size_t font, size_t shown) {
   if (text.state.font->kind() != ShownFont::Kind::Type3) return 1;
   const auto [entry, is_new] =
       picture_scales_.try_emplace({font, text.state.font.get(), std::lround(100 * text.size)}, 1);
-  // Widths of other letters than they say tell nothing.
-  if (!is_new || says_other_letters(*text.state.font)) return entry->second;
+  // Widths of other letters than they say tell nothing, nor those that no letter goes by.
+  if (!is_new || says_other_letters(*text.state.font) || moves_each_letter(*text.state.font))
+    return entry->second;
   constexpr size_t fewest = 4;
   constexpr double smallest = 0.7, largest = 1.4;
   std::map<char32_t, double> widths;
@@ -482,7 +483,9 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
     fitting.scale *= nearest.scale;
     const size_t font = nearest.name.empty() ? find_substitute(character, nearest.look)
                                              : find_installed(nearest.name, nearest.look);
-    if (auto letter = from_added(font, character, shown, fitting)) return letter;
+    // The shapes of letters tell their size, too, and only once.
+    if (auto letter = from_added(font, character, shown, fitting, nearest.scale != 1))
+      return letter;
   }
   return std::nullopt;
 }

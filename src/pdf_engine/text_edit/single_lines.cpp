@@ -334,7 +334,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const bool is_leftmost = !is_centred && centres.sum() > 0 && line.left <= column_left + exact &&
                            centres.next == 0 && centres.others <= 2 && rights.sum() == 0 &&
                            begins_at_rule(line);
-  if (is_full || is_leftmost ||
+  // "Fig. 3.  What it shows": the text behind a label fills the rest of the line.
+  const Line* label = is_long ? text_before(line) : nullptr;
+  const bool is_behind_label = label && line.left - label->right < 1.5 * line.size;
+  if (is_full || is_leftmost || is_behind_label ||
       (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
       (is_weak && lefts.sum() == 0 &&
        (begins_address ||
