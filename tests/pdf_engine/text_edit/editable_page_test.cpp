@@ -38,9 +38,9 @@ std::string page(std::string_view content, int rotate = 0) {
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light "
        "/CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 0 >> /DW 1000 >>] >>",
        "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>",
-       // Its capitals say that they are small letters, too, and "#" that a blank belongs to it.
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding /ToUnicode "
-       "10 0 R >>",
+       // Its small capitals are small letters, too, and "#" says that a blank belongs to it.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /BaseEncoding "
+       "/WinAnsiEncoding /Differences [65 /a.sc /b.sc] >> /ToUnicode 10 0 R >>",
        stream("1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <41> <5a> <0061> "
               "<61> <7a> <0061> endbfrange 1 beginbfchar <23> <00780020> endbfchar"),
        // Nothing but a quotation mark.
