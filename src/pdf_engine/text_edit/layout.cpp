@@ -93,8 +93,10 @@ class Flow {
     for (size_t i = 0; i + 1 < rows.size(); ++i)
       if (!rows[i].ends_early && rows[i].index != nothing) {
         widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
-        for (const Word& word : rows[i].words)
-          if (!word.tab && !word.is_new) widest_gap_ = std::max(widest_gap_, word.gap);
+        for (size_t k = 1; k < rows[i].words.size(); ++k)
+          if (const Word& word = rows[i].words[k];
+              !word.tab && !word.is_new && (k > 1 || !is_number(rows[i].words[0])))
+            widest_gap_ = std::max(widest_gap_, word.gap);
       }
   }
 
@@ -787,7 +789,7 @@ class Flow {
         narrowest += is_narrow && !row.words[i].joined ? std::min(gap, usual * setting_.blank)
                                                        : least_gap(row.words[i]);
       }
-      constexpr std::u32string_view stops = U"\\u3001\\u3002\\uff0c\\uff0e\\uff01\\uff1f";
+      constexpr std::u32string_view stops = U"、。，．！？";
       const std::u32string& text = row.words[i].text;
       const double over = !text.empty() && stops.contains(text.back()) ? row.hangs : 0;
       if (words + std::max(least * gaps, narrowest) > width + over + 0.08 * setting_.size) {
