@@ -140,6 +140,7 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     // "excitation-" and "contraction", where "excitation-transcription" stands as well.
     if (first.size() > shortest && known->contains(first + U'-')) return true;
     // Programs that leave the ends of lines ragged seldom divide words.
+    if (is_ragged && first == U"non" && known->contains(second)) return true;
     if (first.size() < shortest || second.size() < shortest || is_one_word(first, second) ||
         (!is_ragged && (!known->contains(first) || !known->contains(second))))
       return false;

@@ -432,7 +432,13 @@ class Flow {
   void take_carried(Row& row) {
     adapt_gaps(carried_, row.words, row.ends_early);
     if (!row.words.empty()) {
-      row.words.front().gap = usual_gap(row, row.words.front(), carried_.back(), &carried_.back());
+      double& gap = row.words.front().gap;
+      gap = usual_gap(row, row.words.front(), carried_.back(), &carried_.back());
+      // That of a full line is too wide for two words on the last one.
+      constexpr double wide = 1.3;
+      if (setting_.alignment == Alignment::Justify && row.ends_early && row.words.size() == 1 &&
+          setting_.blank > 0 && gap > wide * setting_.blank)
+        gap = setting_.blank;
       join_word(carried_.back(), row);
     }
     for (Word& word : carried_) word.is_new = true;  // on this row
@@ -505,10 +511,10 @@ class Flow {
            ++k)
         needed += next.words[k].gap + next.words[k].width;
       if (next.words.front().bound) gap = next.words.front().gap;
-      if (used + gap + needed > width - 0.2 * setting_.size) {
-        if (!divide_compound(row, first, row.words.size(), next.words, 0, width)) return;
-        gap = setting_.blank;
-      }
+      // Its gap is one like the others, which all become narrower together.
+      if (used + gap + needed > width - 0.2 * setting_.size &&
+          !divide_compound(row, first, row.words.size(), next.words, 0, width))
+        return;
       Word word = std::move(next.words.front());
       next.words.erase(next.words.begin());
       next.edited = true;

@@ -567,13 +567,16 @@ bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
   for (const size_t i : paragraph.lines) {
     const Line& line = lines_[i];
     const Line* label = text_before(line);
+    const bool is_name = label && label->text.find(U' ') == label->text.npos &&
+                         font_of(label->glyphs[0]) != entries_[i].font;
+    // Names that belong to another one are indented.
+    const bool may_be_indented = is_name && u_isUUppercase(static_cast<UChar32>(line.text[0]));
+    constexpr double deepest = 2;
     // Lines of prose may be numbered.
     if (!label || label->right - label->left > longest * line.size ||
-        std::ranges::none_of(label->text, is_letter) ||
-        (is_pair && !has_rows &&
-         (label->text.find(U' ') != label->text.npos ||
-          font_of(label->glyphs[0]) == entries_[i].font)) ||
-        (!widths.empty() && std::abs(label->left - left) > exact * line.size))
+        std::ranges::none_of(label->text, is_letter) || (is_pair && !has_rows && !is_name) ||
+        (!widths.empty() &&
+         std::abs(label->left - left) > (may_be_indented ? deepest : exact) * line.size))
       return false;
     left = label->left;
     widths.push_back(label->right - label->left);

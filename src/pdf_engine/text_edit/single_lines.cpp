@@ -363,9 +363,12 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                           (std::ranges::none_of(line.text, is_letter) && after > 0 &&
                            after < widest_margin * line.size && std::isfinite(cell_left) &&
                            line.left - cell_left > much * std::max(after, line.size)));
+  // "Fig. 3.  What it shows": the text behind a label fills the rest of the line.
+  const Line* label = is_long ? text_before(line) : nullptr;
+  const bool is_behind_label = label && line.left - label->right < 1.5 * line.size;
   if (is_amount)
     paragraph.alignment = Alignment::Right;
-  else if (is_full || is_leftmost ||
+  else if (is_full || is_leftmost || is_behind_label ||
            (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
            (is_weak && lefts.sum() == 0 &&
             (begins_address ||

@@ -38,9 +38,9 @@ std::string page(std::string_view content, int rotate = 0) {
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light "
        "/CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 0 >> /DW 1000 >>] >>",
        "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>",
-       // Its capitals say that they are small letters, too, and "#" that a blank belongs to it.
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding /ToUnicode "
-       "10 0 R >>",
+       // Its small capitals are small letters, too, and "#" says that a blank belongs to it.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /BaseEncoding "
+       "/WinAnsiEncoding /Differences [65 /a.sc /b.sc] >> /ToUnicode 10 0 R >>",
        stream("1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <41> <5a> <0061> "
               "<61> <7a> <0061> endbfrange 1 beginbfchar <23> <00780020> endbfchar"),
        // Nothing but a quotation mark.
@@ -663,6 +663,14 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   EXPECT_THAT(rows({.new_text = text}),
               ElementsAre("20 100 All of the houses and then ", "20 112 all of the gardens in it ",
                           "20 124 is an old town, open-", "20 136 handedly done. It is so."));
+  // All gaps of its line stay alike.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 6.515 Tw (is an old town, where) Tj T* 2.565 Tw (open-handedly "
+      "done. It is) Tj T* 4.988 Tw (all of the gardens in it) Tj T* .872 Tw (All of the houses and "
+      "then) Tj T* 0 Tw (so.) Tj ET");
+  text = texts->texts()[0].text;
+  text.replace(text.find(" where"), 6, "");
+  EXPECT_EQ(places(texts->texts()[0].text, text), "20 is 37 an 58 old 81 town, 114 open-");
 }
 
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
