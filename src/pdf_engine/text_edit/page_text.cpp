@@ -759,10 +759,45 @@ class Reader : public walk::Visitor {
     }
   }
 
+  static bool is_around(const pdf::Rect& frame, const pdf::Rect& box) {
+    constexpr double near = 2;
+    return std::abs(frame.left - box.left) < near && std::abs(frame.right - box.right) < near &&
+           std::abs(frame.bottom - box.bottom) < near && std::abs(frame.top - box.top) < near;
+  }
+
+  /// Straight sides, and curves at the corners only.
+  static bool is_rounded_box(const walk::Path& path, const pdf::Rect& box) {
+    constexpr double exact = 0.01;
+    const double reach = 0.5 * std::min(box.width(), box.height()) + exact;
+    const auto is_at_corner = [&](Place at) {
+      return std::min(at.x - box.left, box.right - at.x) < reach &&
+             std::min(at.y - box.bottom, box.top - at.y) < reach;
+    };
+    Place last;
+    double sides = 0;
+    for (const walk::PathPart& part : path.parts) {
+      if (part.operation == 'h') continue;
+      const Place from = std::exchange(last, part.points[part.operation == 'c' ? 2 : 0]);
+      if (part.operation == 'c' && !std::ranges::all_of(part.points, is_at_corner)) return false;
+      if (part.operation != 'l') continue;
+      if (std::min(std::abs(from.x - last.x), std::abs(from.y - last.y)) > exact) return false;
+      sides += (from - last).length();
+    }
+    // A disc has none.
+    return sides > box.height() &&
+           std::ranges::count(path.parts, 'm', &walk::PathPart::operation) == 1;
+  }
+
   void remember_ground(const walk::Path& path) {
-    constexpr size_t longest_path = 6;
+    constexpr size_t longest_path = 6, longest_outline = 48;
     constexpr double highest = 60;
     const pdf::Rect box = path.box();
+    // The frame of a box with round corners would stay behind.
+    if (!page_.rules.empty() && !page_.rules.back().outline.empty() &&
+        is_around(box, page_.rules.back().box)) {
+      page_.rules.pop_back();
+      return;
+    }
     const auto lies_or_stands = [&, last = Place()](const walk::PathPart& part) mutable {
       if (part.operation == 'h') return true;
       const Place from = std::exchange(last, part.points[0]);
@@ -774,10 +809,13 @@ class Reader : public walk::Visitor {
     for (size_t i = clip(); i != SIZE_MAX; i = page_.clips[i].around)
       if (!page_.clips[i].is_box) return;
     if (path.clips || !path.is_filled() || path.is_stroked() || path.parts.size() < 4 ||
-        path.parts.size() > longest_path || box.height() > highest || box.width() > 10 * highest ||
-        page_.rules.size() == most_rules || is_white(fill_of(path.operation)) ||
-        !std::ranges::all_of(path.parts, lies_or_stands))
+        path.parts.size() > longest_outline || box.height() > highest ||
+        box.width() > 10 * highest || page_.rules.size() == most_rules ||
+        is_white(fill_of(path.operation)))
       return;
+    const bool is_plain =
+        path.parts.size() <= longest_path && std::ranges::all_of(path.parts, lies_or_stands);
+    if (!is_plain && !is_rounded_box(path, box)) return;
     const Operation& operation = path.operation;
     page_.rules.push_back({open_.back(),
                            {path.construction.front().start, operation.span.end},
@@ -787,6 +825,7 @@ class Reader : public walk::Visitor {
                            box,
                            operation.state.fill.empty() ? "0 g" : fill_of(operation),
                            page_.shown.size()});
+    if (!is_plain) page_.rules.back().outline.assign(path.parts.begin(), path.parts.end());
   }
 
   /// One point in the colour of the text, stretched to a line: "BI /IM true /W 1 /H 1 ID \0 EI".

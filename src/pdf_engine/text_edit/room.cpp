@@ -1144,8 +1144,9 @@ bool Room::is_taken(double left, double right, double base) const {
     const double third = (to - from) / 3;
     const pdf::Rect part{from + third, std::max(core.bottom, it.box.bottom), to - third,
                          std::min(core.top, it.box.top)};
-    // As high as capitals are, the old ones reached it, too.
-    return part.bottom > base + small_letters * size_ ? !was_crossed(part) : !was_touched(part);
+    // As high as capitals are, and right below the line, the old ones reached it, too.
+    const bool is_inside = part.bottom <= base + small_letters * size_ && part.top >= base;
+    return is_inside ? !was_touched(part) : !was_crossed(part);
   });
 }
 

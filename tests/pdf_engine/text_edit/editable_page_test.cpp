@@ -1892,6 +1892,22 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   for (const ShownRule& rule : rules)
     EXPECT_NEAR(rule.box.width(), texts->texts()[0].box.width + (rule.ground.empty() ? 0 : 4.5), 1);
 
+  // The colour has round corners, which stay as they are. With a frame around it, it stays.
+  const std::string rounded =
+      "44 297 m 57 297 l 58 297 59 298 59 299 c 59 307 l 59 308 58 309 57 309 c 44 309 l "
+      "43 309 42 308 42 307 c 42 299 l 42 298 43 297 44 297 c h ";
+  const std::string code = "BT /F 10 Tf 20 300 Td (Look here) Tj ET";
+  open("1 1 0 rg " + rounded + "f 0 g " + code);
+  const pdf::Rect before = texts->model().page.rules.at(0).box;
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Now look here"}}), "");
+  ASSERT_EQ(texts->model().page.rules.size(), 1u);
+  const ShownRule& colour = texts->model().page.rules[0];
+  EXPECT_GT(colour.box.left, before.left + 10);
+  EXPECT_NEAR(colour.box.width(), before.width(), 0.1);
+  EXPECT_EQ(colour.outline.size(), 10u);
+  open("1 1 0 rg " + rounded + "f 0 g " + rounded + "S " + code);
+  EXPECT_TRUE(texts->model().page.rules.empty());
+
   // The colours of two cells belong to no words.
   open(
       "1 1 0 rg 18 297 49 12 re f 82 297 49 12 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj 64 0 "
