@@ -15,6 +15,7 @@ using DrawnLetters = std::map<char32_t, LetterShape>;
 struct StandIn {
   FontLook look;
   double scale = 1;       ///< of the size, for letters of the same height
+  double high_scale = 1;  ///< the same for capitals, digits and what is as high
   double difference = 1;  ///< as a part of the ink
   std::string name = {};  ///< of an installed font; empty: a built-in one
 };
