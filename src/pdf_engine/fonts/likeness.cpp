@@ -221,7 +221,8 @@ constexpr std::pair<std::string_view, FontLook> usual_fonts[] = {
 
 }  // namespace
 
-std::vector<StandIn> stand_ins(const DrawnLetters& all, bool (*may_be)(FontLook)) {
+std::vector<StandIn> stand_ins(const DrawnLetters& all,
+                               const std::function<bool(const FontLook&)>& may_be) {
   // Some are enough, small ones rather than capitals and digits. Worn ones have thousands of edges.
   constexpr size_t enough = 24, most_steps = 400;
   DrawnLetters letters;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
 #include <vector>
@@ -22,6 +23,7 @@ struct StandIn {
 /// The fonts that draw these letters most alike, among those that `may_be`: an installed one, if
 /// there is one that comes nearer, and a built-in one. None when there are too few letters to
 /// tell.
-std::vector<StandIn> stand_ins(const DrawnLetters& letters, bool (*may_be)(FontLook));
+std::vector<StandIn> stand_ins(const DrawnLetters& letters,
+                               const std::function<bool(const FontLook&)>& may_be);
 
 }  // namespace pdf_editor::pdf::fonts

@@ -28,19 +28,6 @@ bool is_square(char32_t character) {
   return character >= first;
 }
 
-bool is_monospace(FontLook look) {
-  return look.generic == GenericClass::Monospace;
-}
-bool is_proportional(FontLook look) {
-  return !is_monospace(look);
-}
-bool is_slanted_monospace(FontLook look) {
-  return is_monospace(look) && look.italic;
-}
-bool is_slanted_proportional(FontLook look) {
-  return is_proportional(look) && look.italic;
-}
-
 std::string_view without_tag(std::string_view name) {
   return name.substr(name.find('+') + 1);
 }
@@ -562,7 +549,8 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
       (text[0] < first_foreign ? codes : foreign).emplace(text[0], code);
   constexpr size_t fewest = 3;
   auto letters = drawn_letters(reader_, font, codes.size() < fewest ? foreign : codes);
-  if (const auto small = size_of_small_capitals(font)) {
+  const auto small = size_of_small_capitals(font);
+  if (small) {
     DrawnLetters capitals;
     for (auto& [character, shape] : letters) {
       if (is_lower(character)) {
@@ -580,9 +568,11 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
   if (std::ranges::count_if(letters, [](const auto& it) {
         return u_isUAlphabetic(static_cast<UChar32>(it.first)) != 0;
       }) >= several)
-    entry->second = pdf::fonts::stand_ins(
-        letters, look.italic ? (is_typewriter ? is_slanted_monospace : is_slanted_proportional)
-                             : (is_typewriter ? is_monospace : is_proportional));
+    entry->second = pdf::fonts::stand_ins(letters, [&](const FontLook& it) {
+      // Small capitals are as heavy as the others, and heavier when they are enlarged.
+      return (it.generic == GenericClass::Monospace) == is_typewriter &&
+             (it.italic || !look.italic) && (it.bold == look.bold || !small);
+    });
   const double scale = is_typewriter ? scale_of_typewriter(font) : 1;
   if (entry->second.empty())
     entry->second.push_back({.look = look, .scale = scale, .high_scale = scale});
@@ -772,6 +762,8 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   const auto first_far = std::ranges::stable_partition(others, std::not_fn(is_far)).begin();
   const auto near = static_cast<size_t>(first_far - others.begin());
   const auto small_capitals = keeps_font ? size_of_small_capitals(own) : std::nullopt;
+  const auto is_digit = [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; };
+  long missing_digits = 0;
   auto compose = [&](bool page_fonts, size_t& missing) {
     std::vector<NewLetter> letters;
     for (char32_t character : text) {
@@ -792,6 +784,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
       take_from(near, others.size());
       if (!letter) {
         ++missing;
+        missing_digits += is_digit(character);
         letter = substitute(look, character, shown, style);
       }
       if (!letter) return std::vector<NewLetter>();
@@ -816,7 +809,11 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   }));
   const bool has_two_kinds =
       (own.kind() == ShownFont::Kind::Type3 || is_foreign) && added > 0 && added < letters.size();
-  if (has_two_kinds || (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
+  // Nor do digits of two fonts look like one number.
+  const bool has_mixed_digits =
+      missing_digits > 0 && missing_digits < std::ranges::count_if(text, is_digit);
+  if (has_two_kinds || has_mixed_digits ||
+      (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
     if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
   if (letters.empty() && !text.empty()) return std::nullopt;
   return letters;
