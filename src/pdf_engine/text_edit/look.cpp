@@ -129,8 +129,10 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font, const Co
     if (!error) return look;
     errors[static_cast<size_t>(generic)] = *error;
   }
-  // Small capitals are about as wide as typewriter letters, but not all equally.
-  if (look.generic != GenericClass::Monospace && !has_one_width(widths))
+  // Small capitals are about as wide as typewriter letters, but not all equally. Some programs say
+  // of every font that it is a typewriter's.
+  if (generic_look({.base_name = font.name()}).generic != GenericClass::Monospace &&
+      !has_one_width(widths))
     errors[static_cast<size_t>(GenericClass::Monospace)] = INFINITY;
   // The names of Type 3 fonts say nothing.
   const double clearly = font.kind() == ShownFont::Kind::Type3 ? 1 : 0.6;

@@ -140,6 +140,7 @@ class LetterCase {
   std::map<size_t, Square> squares_;
   std::map<std::tuple<size_t, const ShownFont*, long>, double> picture_scales_;
   std::map<const ShownFont*, std::string> names_;
+  std::map<const ShownFont*, std::optional<double>> small_capitals_;
   std::map<const ShownFont*, pdf::Rect> reaches_;
   std::map<const ShownFont*, std::map<uint32_t, double>> unsaid_widths_;
   std::map<const ShownFont*, CodeWidths> seen_widths_;
