@@ -396,6 +396,11 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
         (begins_sentence || (!begins_column(line, word.left) &&
                              (flows || is_in_sentence || !ends_with_others(i, line.right)))))
       word.tab = false;
+    // "def f(a, b, c):"
+    constexpr double one_blank = 0.8;
+    if (is_even && word.gap < one_blank * line.size && !is_item && !is_cell && !word.leader &&
+        !last.leader && !is_number(word) && !is_number(last))
+      word.tab = false;
     if (!word.tab) continue;
     const double right = last.left + last.width;
     word.in_column = is_item || is_cell || word.leader || last.leader || word.column_end ||
