@@ -235,6 +235,14 @@ class Flow {
           row.right - row.words.back().left - row.words.back().width > hole * setting_.size &&
           room_.touches_next(row.right, old_bases_[row.index]))
         return true;
+      // So would an icon among the words.
+      if (row.changed && !setting_.anew && setting_.wraps && row.index != nothing)
+        for (size_t i = 0; i < row.words.size(); ++i)
+          if (const bool is_last = i + 1 == row.words.size(); is_last || row.words[i + 1].tab)
+            if (room_.leaves_icon(row.words[i].left + row.words[i].width,
+                                  is_last ? INFINITY : row.words[i + 1].left,
+                                  old_bases_[row.index]))
+              return true;
       if (row.changed && row.index != nothing) {
         double left = INFINITY, right = -INFINITY;  // of what has moved, where it was
         for (const Word& word : row.words)
@@ -506,6 +514,10 @@ class Flow {
         used += row.words[k].width + (k == first ? 0 : row.words[k].gap);
       double gap = usual_gap(row, next.words.front(), next.words.front(),
                              row.words.empty() ? nullptr : &row.words.back());
+      // All words behind its bullet have gone.
+      const bool is_first =
+          row.words.size() == 1 && row.behind_marker > 0 && is_behind_marker(row, 1);
+      if (is_first) gap = row.behind_marker;
       double needed = next.words.front().width;
       for (size_t k = 1; k < next.words.size() && stay_together(next.words[k - 1], next.words[k]);
            ++k)
@@ -518,7 +530,7 @@ class Flow {
       Word word = std::move(next.words.front());
       next.words.erase(next.words.begin());
       next.edited = true;
-      word.gap = gap;
+      word.gap = gap, word.keeps_gap = is_first;
       word.is_new = true;  // on this row
       Row rest;
       rest.words.push_back(std::move(word));
@@ -639,7 +651,8 @@ class Flow {
     const auto is_sign = [](const Word& it) { return it.text.size() < 3; };
     for (size_t i = 1; i < row.words.size(); ++i)
       if (const double gap = row.words[i].gap;
-          !row.words[i].tab && row.words[i].joined == word.joined) {
+          !row.words[i].tab && row.words[i].joined == word.joined &&
+          !(gap == row.behind_marker && is_behind_marker(row, i))) {
         if (word.joined || gap > thin_gap * setting_.size)
           gaps.push_back(gap);
         else if (!is_sign(row.words[i - 1]) && !is_sign(row.words[i]))  // as in formulas
@@ -752,7 +765,7 @@ class Flow {
   /// How much of the gap in front of a word can grow and shrink. Between East Asian letters, where
   /// there is none, a little can all the same.
   double stretch_of(const Word& word) const {
-    if (word.bound) return 0;
+    if (word.bound || word.keeps_gap) return 0;
     // The wider one behind a label does not become much wider.
     constexpr double widest = 0.6;
     return word.joined ? 0.1 * setting_.size : std::min(word.gap, widest * setting_.size);
@@ -778,11 +791,17 @@ class Flow {
     const bool is_another = setting_.alignment == Alignment::Justify &&
                             2 * new_words > static_cast<long>(row.words.size());
     double least = setting_.anew || keeps_pitch() ? 1 : way_.least_gap;
+    // Where a long address went to the next line, gaps were wide: they need not stay so.
+    constexpr double wide = 1.6;
+    const bool may_shrink = setting_.alignment == Alignment::Justify && setting_.blank > 0;
     for (size_t i = part.first; i < part.end; ++i) {
       words += row.words[i].width;
       if (i > part.first) {
-        const double gap = stretch_of(row.words[i]);
-        words += row.words[i].gap - gap, gaps += gap;
+        const double own = stretch_of(row.words[i]);
+        const double gap = may_shrink && !row.words[i].joined && own > wide * setting_.blank
+                               ? setting_.blank / std::min(least, 1.)
+                               : own;
+        words += row.words[i].gap - own, gaps += gap;
         // Some full lines are narrow already.
         constexpr double usual = 0.75;
         const bool is_narrow = is_another && least >= usual && gap < setting_.blank;

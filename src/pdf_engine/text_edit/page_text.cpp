@@ -35,6 +35,9 @@ std::u32string without_outer_blanks(const std::u32string& text) {
 std::u32string text_of(const ShownFont& font, uint32_t code) {
   if (font.guesses_texts()) return {};
   std::u32string text = font.text(code);
+  // Its letters are called "a" and their code, and "a32" is one of them.
+  if (text == U" " && font.kind() == ShownFont::Kind::Type3 && font.glyph_name(code) == "a32")
+    return {};
   if (!text.empty()) return text.size() > 1 ? without_outer_blanks(text) : text;
   const bool is_control = code < ' ';
   const bool is_plain = font.kind() == ShownFont::Kind::TrueType ||

@@ -396,6 +396,11 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
         (begins_sentence || (!begins_column(line, word.left) &&
                              (flows || is_in_sentence || !ends_with_others(i, line.right)))))
       word.tab = false;
+    // "def f(a, b, c):"
+    constexpr double one_blank = 0.8;
+    if (is_even && word.gap < one_blank * line.size && !is_item && !is_cell && !word.leader &&
+        !last.leader && !is_number(word) && !is_number(last))
+      word.tab = false;
     if (!word.tab) continue;
     const double right = last.left + last.width;
     word.in_column = is_item || is_cell || word.leader || last.leader || word.column_end ||
@@ -1097,6 +1102,9 @@ Row& RowBuilder::open_row(size_t line) {
     row.right = std::min(old.right, paragraph_.right), row.hangs = old.right - row.right;
   row.old_letters = old.glyphs.size();
   row.ends_cell = ends_cell_[line];
+  if (const auto& words = old_words_[line]; words.size() > 1)
+    if (const Row marker{.words = {words[0]}}; is_behind_marker(marker, 1))
+      row.behind_marker = words[1].gap;
   row.edited = touched_.contains(line);
   line_ = line;
   opens_word_ = true;
@@ -1148,7 +1156,11 @@ Word& RowBuilder::open_word(char32_t first) {
   word.left = left_.value_or(row.left);
   if (row.words.size() > 1) {
     const Word& before = row.words[row.words.size() - 2];
-    word.gap = gap_ != 0 || touches_ ? gap_ : usual_gap(word.joined);
+    word.keeps_gap = gap_ == 0 && !touches_ && row.behind_marker > 0 && row.words.size() == 2 &&
+                     is_behind_marker(row, 1);
+    word.gap = word.keeps_gap          ? row.behind_marker
+               : gap_ != 0 || touches_ ? gap_
+                                       : usual_gap(word.joined);
     word.tab = tab_, word.leader = leader_, word.column_end = column_end_;
     word.in_column = in_column_, word.bound = bound_;
     if (!left_) word.left = before.left + before.width + word.gap;

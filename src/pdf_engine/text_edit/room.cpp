@@ -949,6 +949,35 @@ bool Room::touches_next(double right, double base) const {
   });
 }
 
+bool Room::leaves_icon(double right, double next, double base) const {
+  constexpr double hole = 0.4, close = 0.4, widest = 3;
+  const bool is_own = std::isfinite(next);
+  if (!is_own)
+    for (const Box& box : boxes_)
+      if (box.base && std::abs(*box.base - base) < 0.1 * size_ && box.box.left > right)
+        next = std::min(next, box.box.left);
+  if (next - right < hole * size_ || !std::isfinite(next)) return false;
+  double start = INFINITY, end = -INFINITY;
+  const auto add = [&](const pdf::Rect& on_page) {
+    const pdf::Rect box = content::bounds(turn_, on_page);
+    if (box.left < right || box.right > next + 0.1 * size_ || box.bottom > base + 0.6 * size_ ||
+        box.top < base + 0.1 * size_ || box.height() > widest * size_)
+      return;
+    start = std::min(start, box.left), end = std::max(end, box.right);
+  };
+  for (const ShownPicture& picture : page_.pictures) add(picture.box());
+  for (const pdf::Rect& piece : page_.drawings) add(piece);
+  if (start - right < hole * size_ || end - start > widest * size_ || end < start ||
+      (!is_own && next - end > close * size_))
+    return false;
+  return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+    return std::abs(lines_[i].base - base) < 0.1 * size_ &&
+           std::ranges::any_of(lines_[i].glyphs, [&](size_t glyph) {
+             return std::abs(start - left_of(glyph) - page_.glyphs[glyph].width) < close * size_;
+           });
+  });
+}
+
 bool Room::holds(size_t glyph) const {
   const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
   const double base = base_of(glyph);

@@ -1588,6 +1588,22 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "It was a bright cold day in April, and all",
        "It was a bright cold day in April, and all of",
        "20 It 38 was 62 a 74 bright 116 cold 146 day 170 in 188 April, 230 and 254 all"},
+      {"an item whose first line has gone begins where it did",
+       "BT /F 10 Tf 20 300 Td (1.) Tj 15 0 Td (It was a bright cold day in April, and all of) Tj "
+       "0 -12 Td (the clocks) Tj ET",
+       "1. It was a bright cold day in April, and all of the clocks", "1. the clocks",
+       "20 1. 35 the 52 clocks"},
+      {"names behind equal titles have lines of their own",
+       "BT /F 10 Tf 12 TL 20 300 Td (prof. dr. A. House, of the garden) Tj T* (prof. dr. B. River, "
+       "of "
+       "the house) Tj T* (prof. dr. C. Day) Tj ET",
+       "prof. dr. A. House, of the garden", "prof. dr. A. House, of all the gardens",
+       "20 prof. 43 dr. 57 A. 69 House, 104 of 115 all 128 the 145 gardens"},
+      {"so have the steps of a program",
+       "BT /M 10 Tf 12 TL 20 300 Td (if a then override all of it) Tj 12 -12 Td (house = day) Tj "
+       "ET",
+       "if a then override all of it\nhouse = day", "if a then all\nhouse = day",
+       "20 if 38 a 50 then 80 all"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
