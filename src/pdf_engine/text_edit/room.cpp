@@ -603,7 +603,17 @@ void Room::find_fraction(const pdf::Rect& own) {
              is_in_middle(bar, line.left, line.right);
     };
     // One of them is as wide as the line.
-    if (std::ranges::none_of(lines_, is_other_half)) continue;
+    const auto half = std::ranges::find_if(lines_, is_other_half);
+    if (half == lines_.end()) continue;
+    // Two links below each other are underlined both.
+    const double upper = std::max(half->base, own.bottom), lower = std::min(half->base, own.bottom);
+    if (std::ranges::any_of(page_.obstacles, [&](const Obstacle& other) {
+          const pdf::Rect line = content::bounds(turn_, other.box);
+          return other.kind == Obstacle::Kind::Rule && line.height() < thick * size_ &&
+                 std::abs(line.left + line.right - bar.left - bar.right) < 2 * exact * size_ &&
+                 std::abs((upper - bar.top) - (lower - line.top)) < exact * size_;
+        }))
+      continue;
     inside_.left = std::max(inside_.left, bar.left);
     inside_.right = std::min(inside_.right, bar.right);
   }
