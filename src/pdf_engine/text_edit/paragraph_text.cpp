@@ -500,6 +500,8 @@ bool RowBuilder::ends_column(const Line& line, double left, double right, double
   int begin = 0, end = 0;
   for_each_cell_near(line, gap, [&](double other_left, double other_right) {
     const double from = std::abs(other_left - left), to = std::abs(other_right - right);
+    // All of a line that is as long as this one: "[1] 2.29" above "[1] 6.93".
+    if (from > apart && std::abs(other_left - line.left) < exact) return;
     begin += from < exact && to > apart;
     end += to < exact && from > apart;
   });
