@@ -157,6 +157,7 @@ const TexKind* tex_kind(std::string_view name, double* size = nullptr) {
       {"cmtt", mono, "LMMono-Regular"},         {"sftt", mono, "LMMono-Regular"},
       {"cmtcsc", mono, "LMMonoCaps-Regular"},   {"cmmi", italic, "LMRoman-Italic"},
       {"cmsy", serif, "LMRoman-Regular"},       {"cmss", sans, "LMSans-Regular"},
+      {"eurm", serif, "LMRoman-Regular"},       {"eurb", bold, "LMRoman-Bold"},
       {"sfss", sans, "LMSans-Regular"},         {"cmssbx", bold_sans, "LMSans-Bold"},
       {"sfsx", bold_sans, "LMSans-Bold"},       {"cmssi", slanted, "LMSans-Oblique"},
       {"sfsi", slanted, "LMSans-Oblique"},      {"cmitt", typed, "LMMono-Italic"},

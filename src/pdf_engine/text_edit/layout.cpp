@@ -395,6 +395,8 @@ class Flow {
         (setting_.alignment == Alignment::Right && is_number(row.words.front())) ||
         (setting_.lines == 1 && room_.goes_on()))
       return false;
+    // The only word behind "comments : " would stand below its label.
+    if (carried_.size() == 1 && !row.words.empty() && row.words.back().text == U":") return false;
     constexpr double narrowest = 4;
     // "906FD62C" is a number, too.
     const auto has_letters = [](const Word& word) {
