@@ -414,9 +414,9 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     });
     return found && first + 1 < words.size();
   };
-  ends_cell_.push_back(
-      first > 0 && !words[first].leader && !is_numbered &&
-      (words[first - 1].leader || (ends_with_others(first, line.right) && !begins_with_others())));
+  ends_cell_.push_back(first > 0 && !words[first].leader && !is_numbered &&
+                       (words[first - 1].leader || runs_across_page(page_, line) ||
+                        (ends_with_others(first, line.right) && !begins_with_others())));
 }
 
 /// Whether the next line of the paragraph begins there.

@@ -190,6 +190,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
+  if (runs_across_page(page_, line)) return;
   const bool is_number = is_figure(line);
   if ((is_at_mark(line) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
     paragraph.alignment = Alignment::Center;
