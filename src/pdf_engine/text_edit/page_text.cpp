@@ -120,24 +120,28 @@ bool is_box(const walk::Path& path) {
   });
 }
 
-/// Only its corners are round.
+/// Only its corners are round: most of each side is straight.
 bool is_rounded_box(const walk::Path& path) {
-  constexpr double near = 0.01, most = 0.7;
+  constexpr double near = 0.01, most = 0.6;
   constexpr size_t most_parts = 30;
   if (path.parts.size() > most_parts) return false;
   const pdf::Rect box = path.box();
-  double straight = 0;
-  for (Place last; const walk::PathPart& part : path.parts) {
-    const Place to = part.points[part.operation == 'c' ? 2 : 0];
+  double left = 0, right = 0, bottom = 0, top = 0;
+  Place last, start;
+  for (const walk::PathPart& part : path.parts) {
+    const Place to = part.operation == 'h' ? start : part.points[part.operation == 'c' ? 2 : 0];
     const auto lies_on = [&](double Place::*at, double edge) {
       return std::abs(last.*at - edge) < near && std::abs(to.*at - edge) < near;
     };
-    if (part.operation == 'l' && (lies_on(&Place::x, box.left) || lies_on(&Place::x, box.right) ||
-                                  lies_on(&Place::y, box.bottom) || lies_on(&Place::y, box.top)))
-      straight += (to - last).length();
-    if (part.operation != 'h') last = to;
+    const double length = part.operation == 'l' || part.operation == 'h' ? (to - last).length() : 0;
+    if (lies_on(&Place::x, box.left)) left += length;
+    if (lies_on(&Place::x, box.right)) right += length;
+    if (lies_on(&Place::y, box.bottom)) bottom += length;
+    if (lies_on(&Place::y, box.top)) top += length;
+    if (part.operation == 'm') start = to;
+    last = to;
   }
-  return straight > most * 2 * (box.width() + box.height());
+  return std::min(left, right) > most * box.height() && std::min(bottom, top) > most * box.width();
 }
 
 /// Browsers leave out what stands on the frame of a form. Holes for single letters are lower.
