@@ -93,8 +93,10 @@ class Flow {
     for (size_t i = 0; i + 1 < rows.size(); ++i)
       if (!rows[i].ends_early && rows[i].index != nothing) {
         widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
-        for (const Word& word : rows[i].words)
-          if (!word.tab && !word.is_new) widest_gap_ = std::max(widest_gap_, word.gap);
+        for (size_t k = 1; k < rows[i].words.size(); ++k)
+          if (const Word& word = rows[i].words[k];
+              !word.tab && !word.is_new && (k > 1 || !is_number(rows[i].words[0])))
+            widest_gap_ = std::max(widest_gap_, word.gap);
       }
   }
 

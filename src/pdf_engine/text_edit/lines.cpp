@@ -569,7 +569,7 @@ class Finder {
     if (gap <= -overlap * size) return is_stacked(direction, last, piece);
     double ratio = std::min(body, piece.size) / size;
     // Small capitals touch the large ones. Names in a typewriter font are small, too.
-    const bool is_word_gap = gap < 0.35 * size && std::abs(last.base - piece.base) < 0.01 * size;
+    const bool is_word_gap = gap < 0.45 * size && std::abs(last.base - piece.base) < 0.01 * size;
     if (ratio < (gap < 0.2 * size ? 0.6 : is_word_gap ? 0.65 : 0.75)) return false;
     if (are_in_two_cells(direction, last, piece.glyphs.front(), size)) return false;
     // Frames around a word stand as close.
