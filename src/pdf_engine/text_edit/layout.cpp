@@ -34,7 +34,7 @@ bool stay_together(const Word& word, const Word& next) {
   const bool has_textless_sign =
       word.letters.size() <= longest && word.text.size() < word.letters.size() &&
       std::ranges::all_of(word.letters, [](const Letter& it) { return it.glyph != nothing; });
-  return follows_closely(next) || has_textless_sign ||
+  return follows_closely(next) || has_textless_sign || word.text == U"«" ||
          (!word.text.empty() && signs.contains(word.text[0]));
 }
 

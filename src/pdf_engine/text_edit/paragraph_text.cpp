@@ -897,6 +897,8 @@ std::vector<Change> RowBuilder::around_figures(std::vector<Change> changes) cons
     bool has_figures = word.empty() && head + tail > 0 &&
                        (head == 0 || before[head - 1] >= first_square) &&
                        (tail == 0 || old[old.size() - tail] >= first_square);
+    has_figures |=
+        !word.empty() && std::ranges::all_of(word, [](char32_t c) { return c >= first_square; });
     for (size_t i = start + 1; i < end; ++i)
       has_figures |= text_.sources[i].glyph != nothing && text_.sources[i - 1].glyph != nothing &&
                      text_.sources[i].line == text_.sources[i - 1].line &&
