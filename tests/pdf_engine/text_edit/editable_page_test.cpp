@@ -1381,6 +1381,10 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "10 320 10 320 10 316 c 10 294 l 10 290 10 290 14 290 c f Q BT /F 10 Tf 20 300 Td (a) Tj "
        "ET",
        "a", "a longer label"},
+      {"the next head, above lines that begin where theirs do",
+       "BT /F 10 Tf 20 300 Td (one) Tj 60 0 Td (two) Tj 60 0 Td (one) Tj /F 6 Tf -60 -9 Td (more "
+       "about these two) Tj ET",
+       "two", "two garden houses"},
       {"the margin, behind a label",
        "BT /F 10 Tf 120 300 Td (comments) Tj 50 0 Td (:) Tj 7 0 Td (abc@de.fg) Tj ET",
        "comments : abc@de.fg", "comments : a-longer-name@and-address.org"},
