@@ -34,7 +34,7 @@ bool stay_together(const Word& word, const Word& next) {
   const bool has_textless_sign =
       word.letters.size() <= longest && word.text.size() < word.letters.size() &&
       std::ranges::all_of(word.letters, [](const Letter& it) { return it.glyph != nothing; });
-  return follows_closely(next) || has_textless_sign ||
+  return follows_closely(next) || has_textless_sign || word.text == U"«" ||
          (!word.text.empty() && signs.contains(word.text[0]));
 }
 
@@ -405,6 +405,8 @@ class Flow {
         (setting_.alignment == Alignment::Right && is_number(row.words.front())) ||
         (setting_.lines == 1 && room_.goes_on()))
       return false;
+    // The only word behind "comments : " would stand below its label.
+    if (carried_.size() == 1 && !row.words.empty() && row.words.back().text == U":") return false;
     constexpr double narrowest = 4;
     // "906FD62C" is a number, too.
     const auto has_letters = [](const Word& word) {

@@ -237,6 +237,14 @@ std::string tex_name_by_widths(const pdf::Reader& reader, const ShownFont& font,
       if (const double error = error_of(name, {.generic = generic}); error < least)
         least = error, best = name;
   }
+  // Small capitals that are large or bold are not quite like these, but no other letters are nearly
+  // as wide.
+  constexpr double similar = 0.05, much = 0.5;
+  if (best.empty())
+    if (const double error = error_of("LMRomanCaps10-Regular", {.generic = GenericClass::Serif});
+        error < similar && error < much * error_of("LMRoman10-Regular", {}) &&
+        error < much * error_of("LMSans10-Regular", {.generic = GenericClass::Sans}))
+      return "LMRomanCaps10-Regular";
   for (const auto& [usual, title, generic] :
        {std::tuple("LMRoman10-Regular", "LMRoman17-Regular", GenericClass::Serif),
         std::tuple("LMSans10-Regular", "LMSans17-Regular", GenericClass::Sans)})

@@ -123,6 +123,30 @@ bool is_box(const walk::Path& path) {
   });
 }
 
+/// Only its corners are round: most of each side is straight.
+bool is_rounded_box(const walk::Path& path) {
+  constexpr double near = 0.01, most = 0.6;
+  constexpr size_t most_parts = 30;
+  if (path.parts.size() > most_parts) return false;
+  const pdf::Rect box = path.box();
+  double left = 0, right = 0, bottom = 0, top = 0;
+  Place last, start;
+  for (const walk::PathPart& part : path.parts) {
+    const Place to = part.operation == 'h' ? start : part.points[part.operation == 'c' ? 2 : 0];
+    const auto lies_on = [&](double Place::*at, double edge) {
+      return std::abs(last.*at - edge) < near && std::abs(to.*at - edge) < near;
+    };
+    const double length = part.operation == 'l' || part.operation == 'h' ? (to - last).length() : 0;
+    if (lies_on(&Place::x, box.left)) left += length;
+    if (lies_on(&Place::x, box.right)) right += length;
+    if (lies_on(&Place::y, box.bottom)) bottom += length;
+    if (lies_on(&Place::y, box.top)) top += length;
+    if (part.operation == 'm') start = to;
+    last = to;
+  }
+  return std::min(left, right) > most * box.height() && std::min(bottom, top) > most * box.width();
+}
+
 /// Browsers leave out what stands on the frame of a form. Holes for single letters are lower.
 std::vector<pdf::Rect> holes_of(const walk::Path& path) {
   constexpr double lowest = 5;
@@ -282,7 +306,7 @@ class Reader : public walk::Visitor {
       fills_.push_back({path.box(), fill_of(path.operation)});
     constexpr double highest_shade = 60;
     constexpr size_t fewest_sides = 9;  // a box with round corners has eight
-    const bool may_be_letter = path.parts.size() > fewest_sides;
+    const bool may_be_letter = path.parts.size() > fewest_sides && !is_rounded_box(path);
     if (const pdf::Rect box = path.box();
         is_colour && !may_be_letter && box.width() > thickest_rule &&
         box.height() > thickest_rule && std::min(box.width(), box.height()) < highest_shade &&
@@ -636,8 +660,9 @@ class Reader : public walk::Visitor {
     constexpr double faint = 0.1;
     const State& state = states_.back().back();
     const double opacity = state.opacity * state.group_opacity;
-    if (state.group_opacity < faint && !is_box(path)) return true;
-    if (opacity >= 1 || path.is_stroked() || is_box(path)) return false;
+    const bool has_sides = is_box(path) || is_rounded_box(path);
+    if (state.group_opacity < faint && !has_sides) return true;
+    if (opacity >= 1 || path.is_stroked() || has_sides) return false;
     const std::string& fill = fill_of(path.operation);
     if (opacity < faint || fill.empty()) return opacity < faint;
     const content::marks::Colour colour = seen_colour(fill);

@@ -419,9 +419,9 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     });
     return found && first + 1 < words.size();
   };
-  ends_cell_.push_back(
-      first > 0 && !words[first].leader && !is_numbered &&
-      (words[first - 1].leader || (ends_with_others(first, line.right) && !begins_with_others())));
+  ends_cell_.push_back(first > 0 && !words[first].leader && !is_numbered &&
+                       (words[first - 1].leader || runs_across_page(page_, line) ||
+                        (ends_with_others(first, line.right) && !begins_with_others())));
 }
 
 /// Whether the next line of the paragraph begins there.
@@ -505,6 +505,8 @@ bool RowBuilder::ends_column(const Line& line, double left, double right, double
   int begin = 0, end = 0;
   for_each_cell_near(line, gap, [&](double other_left, double other_right) {
     const double from = std::abs(other_left - left), to = std::abs(other_right - right);
+    // All of a line that is as long as this one: "[1] 2.29" above "[1] 6.93".
+    if (from > apart && std::abs(other_left - line.left) < exact) return;
     begin += from < exact && to > apart;
     end += to < exact && from > apart;
   });
@@ -900,6 +902,8 @@ std::vector<Change> RowBuilder::around_figures(std::vector<Change> changes) cons
     bool has_figures = word.empty() && head + tail > 0 &&
                        (head == 0 || before[head - 1] >= first_square) &&
                        (tail == 0 || old[old.size() - tail] >= first_square);
+    has_figures |=
+        !word.empty() && std::ranges::all_of(word, [](char32_t c) { return c >= first_square; });
     for (size_t i = start + 1; i < end; ++i)
       has_figures |= text_.sources[i].glyph != nothing && text_.sources[i - 1].glyph != nothing &&
                      text_.sources[i].line == text_.sources[i - 1].line &&

@@ -603,7 +603,17 @@ void Room::find_fraction(const pdf::Rect& own) {
              is_in_middle(bar, line.left, line.right);
     };
     // One of them is as wide as the line.
-    if (std::ranges::none_of(lines_, is_other_half)) continue;
+    const auto half = std::ranges::find_if(lines_, is_other_half);
+    if (half == lines_.end()) continue;
+    // Two links below each other are underlined both.
+    const double upper = std::max(half->base, own.bottom), lower = std::min(half->base, own.bottom);
+    if (std::ranges::any_of(page_.obstacles, [&](const Obstacle& other) {
+          const pdf::Rect line = content::bounds(turn_, other.box);
+          return other.kind == Obstacle::Kind::Rule && line.height() < thick * size_ &&
+                 std::abs(line.left + line.right - bar.left - bar.right) < 2 * exact * size_ &&
+                 std::abs((upper - bar.top) - (lower - line.top)) < exact * size_;
+        }))
+      continue;
     inside_.left = std::max(inside_.left, bar.left);
     inside_.right = std::min(inside_.right, bar.right);
   }
@@ -723,6 +733,14 @@ bool Room::is_in_middle(double base, double left, double right) const {
   constexpr double longest_label = 15;
   const bool is_label = right - left < longest_label * size_;
   if (begins_column(base, left, is_label ? 0 : 2)) return false;
+  // The head of some lines that begin where it does.
+  constexpr double directly = 1.5, same = 0.05;
+  if (std::ranges::any_of(lines_, [&](const Line& line) {
+        return !line.hidden && dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 &&
+               line.base < base - 0.5 * size_ && line.base > base - directly * size_ &&
+               std::abs(line.left - left) < same * size_ && std::abs(line.right - right) > size_;
+      }))
+    return false;
   const double from = left_end(base, left, -INFINITY), to = right_end(base, right, INFINITY);
   // A line that fills the page is as far from both of its edges, too.
   if (from <= area_.left + size_ && to >= area_.right - size_) return false;

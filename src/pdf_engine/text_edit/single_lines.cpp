@@ -205,6 +205,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
+  if (runs_across_page(page_, line)) return;
   const bool is_number = is_figure(line);
   if (is_number && has_unit_behind(line)) {
     paragraph.alignment = Alignment::Right;

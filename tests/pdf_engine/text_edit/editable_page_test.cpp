@@ -1394,6 +1394,18 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
   } cases[] = {
       {"a curve", "BT /F 10 Tf 20 300 Td (a) Tj ET 60 280 m 50 300 50 306 60 330 c S", "a",
        "a longer label"},
+      {"the side of a pale box with round corners",
+       "q /P gs 14 290 m 66 290 l 70 290 70 290 70 294 c 70 316 l 70 320 70 320 66 320 c 14 320 l "
+       "10 320 10 320 10 316 c 10 294 l 10 290 10 290 14 290 c f Q BT /F 10 Tf 20 300 Td (a) Tj "
+       "ET",
+       "a", "a longer label"},
+      {"the next head, above lines that begin where theirs do",
+       "BT /F 10 Tf 20 300 Td (one) Tj 60 0 Td (two) Tj 60 0 Td (one) Tj /F 6 Tf -60 -9 Td (more "
+       "about these two) Tj ET",
+       "two", "two garden houses"},
+      {"the margin, behind a label",
+       "BT /F 10 Tf 120 300 Td (comments) Tj 50 0 Td (:) Tj 7 0 Td (abc@de.fg) Tj ET",
+       "comments : abc@de.fg", "comments : a-longer-name@and-address.org"},
       {"a line that ended at the text", "BT /F 10 Tf 20 300 Td (a) Tj ET 26 303 m 290 303 l S", "a",
        "a label"},
       {"what stands under a word that moves",
@@ -1604,6 +1616,20 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "ET",
        "if a then override all of it\nhouse = day", "if a then all\nhouse = day",
        "20 if 38 a 50 then 80 all"},
+      {"links below each other have no line of a fraction between them",
+       "BT /F 10 Tf 20 314 Td (one) Tj 0 -14 Td (eno) Tj ET 20 312 m 36.68 312 l S 20 298 m 36.68 "
+       "298 l S",
+       "eno", "eno and more", "20 eno 39 and 59 more"},
+      {"output that is as long as the one above",
+       "BT /M 10 Tf 20 340 Td ([1] +exp\\(2.92\\)) Tj 0 -40 Td ([1] +exp\\(6.31\\)) Tj ET",
+       "[1] +exp(6.31)", "[1] +exp(6.3", "20 [1] 44 +exp(6.3"},
+      {"two texts of a header, one at each margin",
+       "BT /F 10 Tf 42.17 380 Td (It was a bright cold day in April) Tj 155.07 0 Td (Chapter 1234) "
+       "Tj "
+       "ET",
+       "It was a bright cold day in April Chapter 1234",
+       "It was a bright cold day in April Chapter 1",
+       "42 It 51 was 71 a 79 bright 107 cold 128 day 147 in 158 April 214 Chapter 252 1"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
