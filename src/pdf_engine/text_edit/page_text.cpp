@@ -793,8 +793,8 @@ class Reader : public walk::Visitor {
            std::abs(frame.bottom - box.bottom) < near && std::abs(frame.top - box.top) < near;
   }
 
-  /// Straight sides, and curves at the corners only.
-  static bool is_rounded_box(const walk::Path& path, const pdf::Rect& box) {
+  /// What a label may stand on: straight sides, and curves at the corners only, however large.
+  static bool is_rounded_ground(const walk::Path& path, const pdf::Rect& box) {
     constexpr double exact = 0.01;
     const double reach = 0.5 * std::min(box.width(), box.height()) + exact;
     const auto is_at_corner = [&](Place at) {
@@ -843,7 +843,7 @@ class Reader : public walk::Visitor {
       return;
     const bool is_plain =
         path.parts.size() <= longest_path && std::ranges::all_of(path.parts, lies_or_stands);
-    if (!is_plain && !is_rounded_box(path, box)) return;
+    if (!is_plain && !is_rounded_ground(path, box)) return;
     const Operation& operation = path.operation;
     page_.rules.push_back({open_.back(),
                            {path.construction.front().start, operation.span.end},
