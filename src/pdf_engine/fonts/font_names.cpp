@@ -157,13 +157,19 @@ const TexKind* tex_kind(std::string_view name, double* size = nullptr) {
       {"cmtt", mono, "LMMono-Regular"},         {"sftt", mono, "LMMono-Regular"},
       {"cmtcsc", mono, "LMMonoCaps-Regular"},   {"cmmi", italic, "LMRoman-Italic"},
       {"cmsy", serif, "LMRoman-Regular"},       {"cmss", sans, "LMSans-Regular"},
+      {"cmbsy", bold, "LMRoman-Bold"},          {"cmmib", heavy, "LMRoman-BoldItalic"},
+      {"eurm", serif, "LMRoman-Regular"},       {"eurb", bold, "LMRoman-Bold"},
       {"sfss", sans, "LMSans-Regular"},         {"cmssbx", bold_sans, "LMSans-Bold"},
       {"sfsx", bold_sans, "LMSans-Bold"},       {"cmssi", slanted, "LMSans-Oblique"},
       {"sfsi", slanted, "LMSans-Oblique"},      {"cmitt", typed, "LMMono-Italic"},
       {"sfit", typed, "LMMono-Italic"},         {"cmsltt", typed, "LMMonoSlant-Regular"},
       {"sfst", typed, "LMMonoSlant-Regular"},   {"cmbxti", heavy, "LMRoman-BoldItalic"},
       {"sfbi", heavy, "LMRoman-BoldItalic"},    {"cmbxsl", heavy, "LMRomanSlant-Bold"},
-      {"sfbl", heavy, "LMRomanSlant-Bold"}};
+      {"sfbl", heavy, "LMRomanSlant-Bold"},     {"sfxc", bold, "LMRoman-Bold"},
+      {"grmn", serif, "LMRoman-Regular"},       {"grxn", bold, "LMRoman-Bold"},
+      {"grmi", italic, "LMRoman-Italic"},       {"grxi", heavy, "LMRoman-BoldItalic"},
+      {"larm", serif, "LMRoman-Regular"},       {"labx", bold, "LMRoman-Bold"},
+      {"lati", italic, "LMRoman-Italic"}};
   // "CMBX12~f" is another piece of the same font.
   const std::string key = family_key(name.substr(0, name.find('~')));
   const size_t letters = key.find_last_not_of("0123456789") + 1;
@@ -184,7 +190,8 @@ TexDesign tex_design(std::string_view name) {
   TexDesign design;
   if (const TexKind* kind = tex_kind(name, &design.size)) {
     design.name = kind->design;
-    design.is_math = kind->name == "cmmi" || kind->name == "cmsy";
+    constexpr std::array<std::string_view, 4> math = {"cmmi", "cmsy", "cmmib", "cmbsy"};
+    design.is_math = std::ranges::find(math, kind->name) != math.end();
     return design;
   }
   // "LMRoman12-Regular-Identity-H"
@@ -194,6 +201,13 @@ TexDesign tex_design(std::string_view name) {
   if (digits < dash) design.size = std::atoi(std::string(name.substr(digits, 2)).c_str());
   design.name = std::string(name.substr(0, std::min(digits, dash))) +
                 std::string(name.substr(dash, name.find('-', dash + 1) - dash));
+  // Older editions have longer names.
+  for (const auto& [older, newer] : std::initializer_list<std::pair<std::string_view, const char*>>{
+           {"LMTypewriter-LightCondensed", "LMMonoLtCond-Regular"},
+           {"LMTypewriter-LightCondensedOblique", "LMMonoLtCond-Oblique"},
+           {"LMTypewriter-Light", "LMMonoLt-Regular"},
+           {"LMTypewriter-Regular", "LMMono-Regular"}})
+    if (design.name == older) design.name = newer;
   return design;
 }
 
@@ -274,13 +288,16 @@ FontLook generic_look(const FontFacts& font) {
   else if (contains_any(text, {"sans", "calibri", "carlito", "verdana", "tahoma", "roboto", "segoe",
                                "gothic"}))
     look.generic = GenericClass::Sans;
-  else if (contains_any(text,
-                        {"times",   "serif",    "roman",    "georgia", "garamond",    "cambria",
-                         "minion",  "palatino", "palladio", "pagella", "schola",      "century",
-                         "utopia",  "charter",  "book",     "caslon",  "baskerville", "libertine",
-                         "lmmath",  "song",     "kai",      "simsun",  "mingliu",     "mincho",
-                         "hiramin", "kozmin",   "ryumin",   "batang",  "myeongjo",    "myungjo",
-                         "nanummj", "outbt"}) ||
+  else if (contains_any(
+               text,
+               {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion", "palatino",
+                "palladio", "pagella", "schola", "century", "utopia", "charter", "book", "caslon",
+                "baskerville", "libertine", "lmmath", "song", "kai", "simsun", "mingliu", "mincho",
+                "hiramin", "kozmin", "ryumin", "batang", "myeongjo", "myungjo", "nanummj", "outbt",
+                // Ming, Song and Kai, as Chinese and Japanese computers write them
+                "\xa9\xfa\xc5\xe9", "\xb7\xa2\xc5\xe9", "\xcb\xce\xcc\xe5", "\xbf\xac\xcc\xe5",
+                "\x96\xbe\x92\xa9"}) ||
+           family_key(font.base_name).starts_with("symbol") ||  // its Greek letters are
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;
 

@@ -119,12 +119,13 @@ std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look
     bool has_feet;
   };
   std::vector<Pair> pairs;
-  float low = 0, own_low = 0, high = 0, own_high = 0;
+  float low = 0, own_low = 0, high = 0, own_high = 0, capital = 0, own_capital = 0;
   for (const auto& [character, shape] : letters) {
     LetterShape other = draw(character);
     if (other.steps.empty()) continue;
     const float top = top_of(shape), own_top = top_of(other);
     if (low_letters.find(character) != low_letters.npos) low += top, own_low += own_top;
+    if (character >= U'A' && character <= U'Z') capital += top, own_capital += own_top;
     high += top, own_high += own_top;
     pairs.push_back({&shape, std::move(other), footed.find(character) != footed.npos});
   }
@@ -136,6 +137,13 @@ std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look
     scale = pairs.front().shape->advance / own_advance;
   constexpr float smallest = 0.6f, largest = 2.5f;
   if (!(scale > smallest && scale < largest)) return std::nullopt;
+  // Small letters are higher in some fonts, beside capitals of the same height.
+  constexpr float clearly = 0.03f, most = 0.25f;
+  float high_scale = scale;
+  if (look.generic != GenericClass::Monospace && own_capital > 0)
+    if (const float other = capital / own_capital, part = std::abs(other / scale - 1);
+        part > clearly && part < most)
+      high_scale = other;
 
   float ink = 0, own_ink = 0, shared = 0, width = 0, own_width = 0;
   // How much wider stems are where they stand on the line: that makes a serif.
@@ -170,7 +178,7 @@ std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look
     difference +=
         serifs *
         std::abs(std::log(std::max(1.f, foot / stem) / std::max(1.f, own_foot / own_stem)));
-  return StandIn{look, scale, difference};
+  return StandIn{look, scale, high_scale, difference};
 }
 
 /// Other fonts that the program's packages bring, or that most computers have.
@@ -189,6 +197,7 @@ constexpr std::pair<std::string_view, FontLook> usual_fonts[] = {
     {"DejaVuSansMono-Bold", {.bold = true, .generic = GenericClass::Monospace}},
     {"NotoSansMono-Regular", {.generic = GenericClass::Monospace}},
     {"NotoSansMono-Bold", {.bold = true, .generic = GenericClass::Monospace}},
+    {"Inter-ExtraLight", {}},
     {"Inter-Light", {}},
     {"Inter-Regular", {}},
     {"Inter-Medium", {}},
@@ -212,7 +221,8 @@ constexpr std::pair<std::string_view, FontLook> usual_fonts[] = {
 
 }  // namespace
 
-std::vector<StandIn> stand_ins(const DrawnLetters& all, bool (*may_be)(FontLook)) {
+std::vector<StandIn> stand_ins(const DrawnLetters& all,
+                               const std::function<bool(const FontLook&)>& may_be) {
   // Some are enough, small ones rather than capitals and digits. Worn ones have thousands of edges.
   constexpr size_t enough = 24, most_steps = 400;
   DrawnLetters letters;

@@ -1305,6 +1305,21 @@ bool ends_with_square_stop(const Line& line) {
   return !line.text.empty() && stops.contains(line.text.back());
 }
 
+bool runs_across_page(const PageText& page, const Line& line) {
+  constexpr double most_of_page = 0.7, exact = 0.1, wide = 1.8;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page.area);
+  if (line.right - line.left < most_of_page * area.width() ||
+      std::abs(line.left + line.right - area.left - area.right) > 2 * exact * line.size)
+    return false;
+  double end = line.left;
+  return std::ranges::any_of(line.glyphs, [&](size_t glyph) {
+    const double gap = left_of(page, line, glyph) - end;
+    end = std::max(end, right_of(page, line, glyph));
+    return gap > wide * line.size;
+  });
+}
+
 bool is_minus(const Line& line, const pdf::Rect& rule) {
   const double size = line.size, height = (rule.bottom + rule.top) / 2 - line.base;
   return rule.height() < 0.2 * size && rule.width() > 0.3 * size && rule.width() < size &&

@@ -28,13 +28,6 @@ bool is_square(char32_t character) {
   return character >= first;
 }
 
-bool is_monospace(FontLook look) {
-  return look.generic == GenericClass::Monospace;
-}
-bool is_proportional(FontLook look) {
-  return !is_monospace(look);
-}
-
 std::string_view without_tag(std::string_view name) {
   return name.substr(name.find('+') + 1);
 }
@@ -48,6 +41,38 @@ bool cannot_be_written(char32_t character) {
 
 bool is_lower(char32_t character) {
   return u_isULowercase(static_cast<UChar32>(character)) != 0;
+}
+
+/// As capitals are.
+bool is_high(char32_t character) {
+  const auto code = static_cast<UChar32>(character);
+  return u_isUUppercase(code) != 0 || u_isdigit(code) != 0 || u_charType(code) == U_CURRENCY_SYMBOL;
+}
+
+double height_of(const LetterShape& shape) {
+  float top = 0;
+  for (const LetterShape::Step& step : shape.steps)
+    if (step.kind != LetterShape::Step::Kind::Close)
+      top = std::max(top, step.points[step.kind == LetterShape::Step::Kind::Curve ? 2 : 0].y);
+  return top;
+}
+
+/// In other fonts, "d" is higher than "a".
+std::optional<double> drawn_size_of_small_capitals(const DrawnLetters& letters) {
+  constexpr std::u32string_view low_letters = U"acemnorsuvwxz", high_letters = U"bdfhkl";
+  struct Heights {
+    double sum = 0;
+    int count = 0;
+    double usual() const { return sum / count; }
+  } low, high, capital;
+  for (const auto& [character, shape] : letters)
+    for (auto [kind, fits] : {std::pair(&low, low_letters.find(character) != low_letters.npos),
+                              {&high, high_letters.find(character) != high_letters.npos},
+                              {&capital, character < U'a'}})
+      if (fits) kind->sum += height_of(shape), ++kind->count;
+  constexpr double same = 1.08, usual = 0.75;
+  if (low.count < 2 || high.count == 0 || !(high.usual() < same * low.usual())) return {};
+  return capital.count > 0 ? std::min(1., low.usual() / capital.usual()) : usual;
 }
 
 bool has_width(const ShownFont& font, ShownFont::Code code, char32_t character) {
@@ -80,11 +105,37 @@ const Letters& LetterCase::letters_of(const ShownFont& font) {
   return entry->second;
 }
 
+/// As the font says. Printer drivers say something else for letters without a name, and move each
+/// of them: then the next one tells.
+const CodeWidths& LetterCase::seen_widths(const ShownFont& font) {
+  auto [entry, is_new] = seen_widths_.try_emplace(&font);
+  CodeWidths &said = entry->second, seen;
+  if (!is_new) return said;
+  for (const uint32_t code : codes_[&font]) said[code] = font.width(code);
+  if (!font.name().empty()) return said;
+  constexpr double exact = 0.01;
+  constexpr size_t fewest = 8;
+  size_t moved = 0, all = 0;
+  for (size_t i = 1; i < page_.glyphs.size(); ++i) {
+    const Glyph &letter = page_.glyphs[i - 1], &next = page_.glyphs[i];
+    const ShownText& text = page_.shown[letter.shown];
+    if (letter.shown != next.shown || text.state.font.get() != &font || letter.is_blank() ||
+        next.is_blank())
+      continue;
+    const double gap = (dot(text.along, next.origin - letter.origin) - letter.width) / text.size;
+    if (!(std::abs(gap) < word_gap)) continue;
+    ++all, moved += std::abs(gap) > exact;
+    seen.emplace(letter.code.value, said[letter.code.value] + gap);
+  }
+  if (2 * moved > all && seen.size() >= fewest) said = std::move(seen);
+  return said;
+}
+
 const FontLook& LetterCase::look_of(const ShownFont& font) {
   auto [entry, is_new] = looks_.try_emplace(&font);
   if (is_new) {
     const ShownFont& telling = telling_font(font);
-    entry->second = nearest_look(reader_, telling, codes_[&telling]);
+    entry->second = nearest_look(reader_, telling, seen_widths(telling));
   }
   return entry->second;
 }
@@ -278,6 +329,10 @@ double LetterCase::unsaid_width(const ShownFont& font, uint32_t code, char32_t c
   const auto& widths = known_unsaid_widths(font);
   for (const uint32_t known : {code, any_code})
     if (const auto found = widths.find(known); found != widths.end()) return found->second;
+  // Titles have few letters.
+  if (font.name().empty())
+    if (const auto seen = seen_widths(font).find(code); seen != seen_widths(font).end())
+      return seen->second - font.width(code);
   if (!is_filler(font, code)) return 0;
   // As much white behind the letter as there is in front of it.
   float left = INFINITY, right = -INFINITY;
@@ -387,12 +442,12 @@ std::optional<LetterCase::PlainLetter> LetterCase::from_added(size_t font, char3
 }
 
 std::optional<NewLetter> LetterCase::from_added(size_t font, char32_t character, size_t shown,
-                                                const Style& style) {
+                                                const Style& style, bool has_scale) {
   auto plain = from_added(font, character);
   if (!plain) return std::nullopt;
   NewLetter letter{.character = character, .bytes = std::move(plain->bytes), .font = font};
   Style fitting = style;
-  fitting.scale *= scale_beside_pictures(font, shown);
+  if (!has_scale) fitting.scale *= scale_beside_pictures(font, shown);
   measure(letter, plain->width, shown, fitting);
   return letter;
 }
@@ -413,7 +468,9 @@ double LetterCase::scale_beside_pictures(size_t font, size_t shown) {
     if (other.state.font == text.state.font && std::abs(other.size - text.size) < 0.01 &&
         glyph.text.size() == 1 && u_isalpha(static_cast<UChar32>(glyph.text[0])) &&
         fonts_[font].added->has(glyph.text[0]))
-      widths.emplace(glyph.text[0], glyph.width);
+      widths.emplace(glyph.text[0],
+                     glyph.width + unsaid_width(*text.state.font, glyph.code.value, glyph.text[0]) *
+                                       text.size);
   }
   double sum = 0, own = 0;
   for (const auto& [character, width] : widths)
@@ -479,10 +536,12 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
   }
   for (const StandIn& nearest : stand_ins(*page_.shown[shown].state.font)) {
     Style fitting = style;
-    fitting.scale *= nearest.scale;
+    fitting.scale *= is_high(character) ? nearest.high_scale : nearest.scale;
     const size_t font = nearest.name.empty() ? find_substitute(character, nearest.look)
                                              : find_installed(nearest.name, nearest.look);
-    if (auto letter = from_added(font, character, shown, fitting)) return letter;
+    // The shapes of letters tell their size, too, and only once.
+    if (auto letter = from_added(font, character, shown, fitting, nearest.scale != 1))
+      return letter;
   }
   return std::nullopt;
 }
@@ -523,15 +582,38 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
         text.size() == 1 && !is_square(text[0]) && u_isalnum(static_cast<UChar32>(text[0])))
       (text[0] < first_foreign ? codes : foreign).emplace(text[0], code);
   constexpr size_t fewest = 3;
-  const auto letters = drawn_letters(reader_, font, codes.size() < fewest ? foreign : codes);
+  const auto& chosen = codes.size() < fewest ? foreign : codes;
+  auto letters = drawn_letters(reader_, font, chosen);
+  if (moves_each_letter(font))
+    for (auto& [character, shape] : letters)
+      shape.advance += static_cast<float>(unsaid_width(font, chosen.at(character), character));
+  const auto small = size_of_small_capitals(font);
+  if (small) {
+    DrawnLetters capitals;
+    for (auto& [character, shape] : letters) {
+      if (is_lower(character)) {
+        const auto scale = static_cast<float>(1 / *small);
+        for (LetterShape::Step& step : shape.steps)
+          for (LetterShape::Point& point : step.points) point = {point.x * scale, point.y * scale};
+        shape.advance *= scale;
+      }
+      capitals.emplace(u_toupper(static_cast<UChar32>(character)), std::move(shape));
+    }
+    letters = std::move(capitals);
+  }
   // Digits look alike in most fonts.
   constexpr long several = 4;
   if (std::ranges::count_if(letters, [](const auto& it) {
         return u_isUAlphabetic(static_cast<UChar32>(it.first)) != 0;
       }) >= several)
-    entry->second = pdf::fonts::stand_ins(letters, is_typewriter ? is_monospace : is_proportional);
+    entry->second = pdf::fonts::stand_ins(letters, [&](const FontLook& it) {
+      // Small capitals are as heavy as the others, and heavier when they are enlarged.
+      return (it.generic == GenericClass::Monospace) == is_typewriter &&
+             (it.italic || !look.italic) && (it.bold == look.bold || !small);
+    });
+  const double scale = is_typewriter ? scale_of_typewriter(font) : 1;
   if (entry->second.empty())
-    entry->second.push_back({.look = look, .scale = is_typewriter ? scale_of_typewriter(font) : 1});
+    entry->second.push_back({.look = look, .scale = scale, .high_scale = scale});
   return entry->second;
 }
 
@@ -652,24 +734,29 @@ std::vector<size_t> LetterCase::relatives(size_t shown, const FontLook& look, co
   return fonts;
 }
 
-/// How large small capitals are beside the others, if the font calls its small letters "b.sc".
+/// How large small capitals are beside the others, if the small letters of the font are such.
 std::optional<double> LetterCase::size_of_small_capitals(const ShownFont& font) {
+  const auto [entry, is_new] = small_capitals_.try_emplace(&font);
+  if (!is_new) return entry->second;
   const auto is_small_capital = [&](uint32_t code) {
     const std::string_view name = font.glyph_name(code);
     return name.ends_with(".sc") || name.ends_with(".smcp");
   };
-  const auto has_lower = [&](uint32_t code) {
-    const auto text = font.text(code);
-    return text.size() == 1 && is_lower(text[0]);
-  };
-  size_t letters = 0;
-  for (const uint32_t code : codes_[&font]) {
-    if (!has_lower(code)) continue;
-    if (!is_small_capital(code)) return std::nullopt;
-    ++letters;
-  }
+  std::map<char32_t, uint32_t> letters;
+  bool are_named = true;
+  for (const uint32_t code : codes_[&font])
+    if (const auto text = font.text(code); text.size() == 1 && text[0] < first_foreign &&
+                                           u_isalpha(static_cast<UChar32>(text[0])) != 0) {
+      letters.emplace(text[0], code);
+      are_named &= !is_lower(text[0]) || is_small_capital(code);
+    }
+  if (std::ranges::none_of(letters, [](const auto& it) { return is_lower(it.first); })) return {};
   constexpr double usual = 0.68;
-  return letters > 0 ? std::optional(usual) : std::nullopt;
+  if (are_named) return entry->second = usual;
+  // The installed ones of this design have small capitals of their own.
+  if (tex_design(font.name()).name.find("Caps") == std::string::npos)
+    entry->second = drawn_size_of_small_capitals(drawn_letters(reader_, font, letters));
+  return entry->second;
 }
 
 std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& text, size_t shown,
@@ -694,17 +781,27 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
       }))
     look.italic = false;
   auto others = relatives(shown, look, wanted);
-  if (is_turned_over(own)) others.clear();  // they may not be
-  // Letters that were drawn for much smaller ones look heavy among them, and the other way round.
+  // Others may not be. But web browsers divide one font into several of the same kind.
+  if (is_turned_over(own))
+    std::erase_if(others, [&](size_t font) {
+      const ShownFont& other = *fonts_[font].shown;
+      return other.kind() != ShownFont::Kind::Type3 || other.glyph_matrix() != own.glyph_matrix() ||
+             other.hangs_down() != own.hangs_down();
+    });
+  // Letters that were drawn for much smaller ones look heavy among them, and the other way round;
+  // but those that are installed were drawn for small ones, too.
   const auto is_far = [&, size = tex_design(own.name()).size](size_t font) {
-    constexpr double most = 1.3;
+    constexpr double most = 1.3, largest = 17, largest_bold = 12;
     const double other = tex_design(fonts_[font].shown->name()).size;
     return !wanted.changes_font() && size > 0 && other > 0 &&
-           std::max(size, other) > most * std::min(size, other);
+           std::max(size, other) > most * std::min(size, other) &&
+           other < (look.bold ? largest_bold : largest);
   };
   const auto first_far = std::ranges::stable_partition(others, std::not_fn(is_far)).begin();
   const auto near = static_cast<size_t>(first_far - others.begin());
   const auto small_capitals = keeps_font ? size_of_small_capitals(own) : std::nullopt;
+  const auto is_digit = [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; };
+  long missing_digits = 0;
   auto compose = [&](bool page_fonts, size_t& missing) {
     std::vector<NewLetter> letters;
     for (char32_t character : text) {
@@ -725,6 +822,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
       take_from(near, others.size());
       if (!letter) {
         ++missing;
+        missing_digits += is_digit(character);
         letter = substitute(look, character, shown, style);
       }
       if (!letter) return std::vector<NewLetter>();
@@ -749,7 +847,11 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   }));
   const bool has_two_kinds =
       (own.kind() == ShownFont::Kind::Type3 || is_foreign) && added > 0 && added < letters.size();
-  if (has_two_kinds || (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
+  // Nor do digits of two fonts look like one number.
+  const bool has_mixed_digits =
+      missing_digits > 0 && missing_digits < std::ranges::count_if(text, is_digit);
+  if (has_two_kinds || has_mixed_digits ||
+      (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
     if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
   if (letters.empty() && !text.empty()) return std::nullopt;
   return letters;

@@ -118,6 +118,7 @@ class ParagraphFinder {
   bool has_lines_of_its_own(const Paragraph& paragraph) const;
   bool are_explanations(const Paragraph& paragraph) const;
   bool end_alike(const Paragraph& paragraph) const;
+  bool begin_with_terms(const Paragraph& paragraph) const;
   bool begins_more_rows(const Paragraph& paragraph) const;
   bool has_one_line_twice(const Paragraph& paragraph) const;
   bool are_sentences(const Paragraph& paragraph) const;

@@ -231,6 +231,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
+  if (runs_across_page(page_, line)) return;
   const bool is_number = is_figure(line);
   if (is_number && has_unit_behind(line)) {
     paragraph.alignment = Alignment::Right;
@@ -389,10 +390,13 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                           (std::ranges::none_of(line.text, is_letter) && after > 0 &&
                            after < widest_margin * line.size && std::isfinite(cell_left) &&
                            line.left - cell_left > much * std::max(after, line.size)));
+  // "Fig. 3.  What it shows": the text behind a label fills the rest of the line.
+  const Line* label = is_long ? text_before(line) : nullptr;
+  const bool is_behind_label = label && line.left - label->right < 1.5 * line.size;
   const bool says_nothing = lefts.sum() + rights.sum() + centres.sum() == 0 && !is_centred;
   if (is_amount || (is_number && has_twin && says_nothing && is_among_numbers_at_right(line)))
     paragraph.alignment = Alignment::Right;
-  else if (is_full || is_leftmost ||
+  else if (is_full || is_leftmost || is_behind_label ||
            (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
            (is_weak && lefts.sum() == 0 &&
             (begins_address ||

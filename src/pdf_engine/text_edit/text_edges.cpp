@@ -843,6 +843,14 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       !entries_[static_cast<size_t>(&line - lines_.data())].is_typewriter &&
       paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size)
     return true;
+  // So do the steps of a program below what they belong to.
+  const auto is_program = [&](const Line& it) {
+    const Entry& entry = entries_[static_cast<size_t>(&it - lines_.data())];
+    return entry.has_one_width && entry.is_typewriter;
+  };
+  if (paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size &&
+      is_program(line) && is_program(next))
+    return true;
   // Behind the first, only a line that begins on purpose is indented.
   const bool is_first = &line == &lines_[paragraph.lines[0]];
   if (begin_alike(line.text, next.text) || (!is_first && paragraph.alignment == Alignment::Left &&
