@@ -182,6 +182,7 @@ class ParagraphFinder {
   bool is_indented(const Line& line) const;
   bool is_indented_from_column(const Line& line) const;
   double blank_behind(const Line& line) const;
+  bool has_unit_behind(const Line& line) const;
   void align_single(Paragraph& paragraph) const;
   bool begins_page(const Line& line) const;
   bool is_item(const Line& line) const;
@@ -190,7 +191,7 @@ class ParagraphFinder {
   bool is_in_even_row(const Line& line) const;
   bool is_name_on_axis(const Line& line) const;
   bool is_before_mark(const Line& line) const;
-  static bool ends_cell(const Line& line, double left, double right);
+  static bool ends_cell(const Line& line, double left, double right, double times = 4);
   static bool is_middle_of_frame(const Line& line, double left, double right);
   bool is_alone_in_round_shape(const Line& line) const;
   Alignment alignment_at_rule(const Line& line) const;

@@ -147,9 +147,11 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
       return &lines_[i] != &other && lines_[i].text == other.text;
     });
   };
+  // Nor do lines count that would not fit into its cell.
+  const double border = count > 1 ? cell_around(first, last).second : INFINITY;
   for (size_t i : near(last.base, first.base, 30 * size))
     if (const Line& other = lines_[i];
-        !is_repeated(other) && !ends_with_square_stop(other) &&
+        other.right < border && !is_repeated(other) && !ends_with_square_stop(other) &&
         std::abs(other.left - left) < 0.5 * size && std::abs(other.size / size - 1) < 0.12 &&
         same_frame(first, other) &&
         (entries_[paragraph.lines[0]].is_typewriter || !entries_[i].is_typewriter))

@@ -603,6 +603,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Td (It was a bright cold day in April, and the clocks) Tj -8 -12 Td (were striking "
        "thirteen for all of the people) Tj ET",
        "2. All of the gardens"},
+      {"a full line of a cell, and a longer text below the table",
+       "18 280 m 18 312 l S 110 280 m 110 312 l S 18 280 m 110 280 l S BT /F 10 Tf 20 300 Td (All "
+       "of the houses) Tj 0 -12 Td (and the gardens) Tj 2 -40 Td (It was a bright cold day) Tj ET",
+       "All of the houses and the gardens"},
       {"a title with a tab in it, and one line below both words",
        "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
        "Houses Gardens"},
@@ -1167,6 +1171,12 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
   }
   open("BT /F 10 Tf 20 300 Td (9999) Tj 0 -30 Td (8888) Tj ET 2 290 42 25 re S 2 260 42 25 re S");
   for (const auto& price : texts->texts()) EXPECT_EQ(price.alignment, Alignment::Right);
+  open("5 290 55 25 re f 1 g BT /F 10 Tf 20 300 Td (9999,00) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a sum that nearly fills its box";
+  open("BT /F 20 Tf 100 300 Td (9999) Tj /F 7 Tf 44.5 0 Td (/month) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price in front of its unit";
+  open("5 290 200 25 re S BT /F 10 Tf 158.86 300 Td (9999,00) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price with a wide margin";
 }
 
 TEST_F(EditPage, FullLinesOfFewWordsAreNoTable) {
