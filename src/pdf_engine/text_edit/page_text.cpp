@@ -322,7 +322,7 @@ class Reader : public walk::Visitor {
                !is_seen);
     };
     if (auto box = path.box(); box.width() < thickest_rule || box.height() < thickest_rule) {
-      add_line(box);
+      add_line(box, !is_seen);
       remember_rule(path, box);
       return;
     }
@@ -878,8 +878,8 @@ class Reader : public walk::Visitor {
            ((text[at + 1] & 0x80) != 0) == is_inverted;
   }
 
-  void add_line(const pdf::Rect& box) {
-    add_rule(Obstacle::Kind::Rule, box);
+  void add_line(const pdf::Rect& box, bool white = false) {
+    add_rule(Obstacle::Kind::Rule, box, white);
     // Dotted lines may be drawn dot by dot.
     if (std::max(box.width(), box.height()) < shortest_rule && page_.drawings.size() < most_rules)
       add_piece(box);

@@ -391,7 +391,8 @@ void Room::find_frames() {
     }
   };
   for (const Obstacle& obstacle : page_.obstacles)
-    if (obstacle.kind == Obstacle::Kind::Rule && obstacle.box.width() != obstacle.box.height()) {
+    if (obstacle.kind == Obstacle::Kind::Rule && !obstacle.unseen &&
+        obstacle.box.width() != obstacle.box.height()) {
       const pdf::Rect box = content::bounds(turn_, obstacle.box);
       box.height() > box.width() ? add(obstacle.box, true) : add_blank(box);
     }
@@ -595,12 +596,27 @@ void Room::find_fraction(const pdf::Rect& own) {
     if (obstacle.kind != Obstacle::Kind::Rule || bar.height() > thick * size_ ||
         !(is_in_middle(bar, own.left, own.right) || ends_there(bar)))
       continue;
+    // Two links below each other: both are underlined.
+    const auto is_underlined = [&](double left, double right, double at) {
+      constexpr double near = 0.05;
+      return std::ranges::any_of(page_.obstacles, [&](const Obstacle& other) {
+        const pdf::Rect rule = content::bounds(turn_, other.box);
+        return other.kind == Obstacle::Kind::Rule && std::abs(rule.top - at) < near * size_ &&
+               std::abs(rule.left - left) < exact * size_ &&
+               std::abs(rule.right - right) < exact * size_;
+      });
+    };
+    const auto are_links = [&](const Line& line) {
+      const double below = std::max(line.base, own.bottom) - bar.top;
+      return is_underlined(line.left, line.right, line.base - below) &&
+             is_underlined(own.left, own.right, own.bottom - below);
+    };
     const auto is_other_half = [&](const Line& line) {
       const bool is_below = line.base < bar.bottom;
       return dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
              is_below != (own.bottom < bar.bottom) &&
              std::abs(line.base - own.bottom) < (ends_there(bar) ? high : close) * size_ &&
-             is_in_middle(bar, line.left, line.right);
+             is_in_middle(bar, line.left, line.right) && !are_links(line);
     };
     // One of them is as wide as the line.
     const auto half = std::ranges::find_if(lines_, is_other_half);

@@ -1518,6 +1518,13 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"white on white has no edge",
        "1 1 1 rg 10 290 40 30 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one", "one and more",
        "20 one 39 and 59 more"},
+      {"thin pieces of white behind the letters belong to no frame",
+       "1 1 1 rg 37.5 297 1 12 re f 0 g BT /F 10 Tf 20 300 Td (one more) Tj ET", "one more",
+       "one and more", "20 one 39 and 59 more"},
+      {"a link below another one is no half of a fraction",
+       "0.4 w 20 313 m 36.7 313 l S 20 298 m 36.7 298 l S BT /F 10 Tf 20 315 Td (eon) Tj 0 -15 Td "
+       "(one) Tj ET",
+       "one", "one and more", "20 one 39 and 59 more"},
       {"a pattern that is hardly seen",
        "q /P gs 60 280 m 40 300 40 306 60 330 c 90 330 90 280 60 280 c f Q BT /F 10 Tf 20 300 Td "
        "(one) Tj ET",
