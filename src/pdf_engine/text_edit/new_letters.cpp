@@ -303,14 +303,21 @@ double LetterCase::unsaid_width(const ShownFont& font, uint32_t code, char32_t c
   const auto& widths = known_unsaid_widths(font);
   for (const uint32_t known : {code, any_code})
     if (const auto found = widths.find(known); found != widths.end()) return found->second;
-  if (!is_filler(font, code)) return 0;
+  // Some programs mix up the widths of signs and accents.
+  const bool fills = is_filler(font, code);
+  const bool may_be_mixed_up = character >= first_foreign && !is_square(character) &&
+                               font.kind() == ShownFont::Kind::TrueType && font.is_embedded() &&
+                               !codes_[&font].contains(code);
+  if (!fills && !may_be_mixed_up) return 0;
   // As much white behind the letter as there is in front of it.
   float left = INFINITY, right = -INFINITY;
   for (const auto& [drawn, shape] : drawn_letters(reader_, font, {{character, code}}))
     for (const LetterShape::Step& step : shape.steps)
       if (step.kind != LetterShape::Step::Kind::Close)
         left = std::min(left, step.points[0].x), right = std::max(right, step.points[0].x);
-  const double missing = left < right ? left + right - font.width(code) : 0;
+  constexpr double clearly = 0.15;
+  double missing = left < right ? left + right - font.width(code) : 0;
+  if (!fills && std::abs(missing) < clearly) missing = 0;
   return unsaid_widths_[&font][code] = missing;
 }
 
