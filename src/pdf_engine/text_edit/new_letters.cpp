@@ -576,9 +576,11 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
         return u_isUAlphabetic(static_cast<UChar32>(it.first)) != 0;
       }) >= several)
     entry->second = pdf::fonts::stand_ins(letters, [&](const FontLook& it) {
-      // Small capitals are as heavy as the others, and heavier when they are enlarged.
+      // Slanted letters of typewriters hardly differ from the upright ones in shape. Small capitals
+      // are as heavy as the others, and heavier when they are enlarged.
       return (it.generic == GenericClass::Monospace) == is_typewriter &&
-             (it.italic || !look.italic) && (it.bold == look.bold || !small);
+             (it.italic || !look.italic || !is_typewriter) &&
+             (it.bold == look.bold || !small || *small > 0.9);
     });
   const double scale = is_typewriter ? scale_of_typewriter(font) : 1;
   if (entry->second.empty())
