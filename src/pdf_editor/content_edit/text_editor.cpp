@@ -50,6 +50,8 @@ TextEditor::TextEditor(TextOnPage text, TextEditor& before, std::string written)
       page_(before.page_),
       kept_(std::move(written)) {
   before.is_replaced_ = true;
+  // Undo takes back what came since, not the saved text with it.
+  input_.update([](InputBaseState& it) { it.end_undo_step(); });
   listen();
 }
 

@@ -51,7 +51,7 @@ Task<void> recognise_pages_of(DocumentPtr document, WindowHandle window) {
         Lane::Compute, sheet.job(),
         [engine = document->engine(), id = document->engine_id(), pages = *pages,
          language = sheet->language()](const JobControl& job) {
-          return recognise_pages(engine, id, pages, language, job);
+          return recognise_missing_text(engine, id, pages, language, job);
         });
     if (sheet.job().is_cancelled()) continue;
     if (!read) {

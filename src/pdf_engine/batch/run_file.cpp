@@ -19,6 +19,7 @@
 #include "pdf_engine/content/page_ranges.h"
 #include "pdf_engine/content/stamps/edits.h"
 #include "pdf_engine/engine/saving/write_checked.h"
+#include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/engine/unsaved_files.h"
 #include "pdf_engine/export/export_document.h"
 #include "pdf_engine/joining/file_as_pdf.h"
@@ -291,12 +292,18 @@ class FileRun {
     for (const PageEntry& page : *document_->pages)
       if (std::ranges::find(without, page.key) != without.end()) pages.push_back(page);
     if (pages.empty()) return Err(BatchFailure::AlreadySearchable);
-    auto read = recognise::recognise_pages(engine_, document_->document, pages, job_.ocr_language,
-                                           control_);
+    auto read = recognise::recognise_missing_text(engine_, document_->document, pages,
+                                                  job_.ocr_language, control_);
     if (!read)
       return Err(read.error() == recognise::Failure::Cancelled ? BatchFailure::Stopped
                                                                : BatchFailure::RecognitionFailed);
-    if (read->empty()) return Err(BatchFailure::NothingRecognised);
+    if (read->empty()) {
+      const bool has_text = std::ranges::any_of(pages, [&](const PageEntry& page) {
+        const auto text = engine_.plain_text(document_->document, page.key).wait();
+        return text && !is_blank(*text);
+      });
+      return Err(has_text ? BatchFailure::AlreadySearchable : BatchFailure::NothingRecognised);
+    }
     return change(recognise::AddTextLayer{std::move(*read)});
   }
 

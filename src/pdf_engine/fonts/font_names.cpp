@@ -157,6 +157,8 @@ const TexKind* tex_kind(std::string_view name, double* size = nullptr) {
       {"cmtt", mono, "LMMono-Regular"},         {"sftt", mono, "LMMono-Regular"},
       {"cmtcsc", mono, "LMMonoCaps-Regular"},   {"cmmi", italic, "LMRoman-Italic"},
       {"cmsy", serif, "LMRoman-Regular"},       {"cmss", sans, "LMSans-Regular"},
+      {"cmbsy", bold, "LMRoman-Bold"},          {"cmmib", heavy, "LMRoman-BoldItalic"},
+      {"eurm", serif, "LMRoman-Regular"},       {"eurb", bold, "LMRoman-Bold"},
       {"sfss", sans, "LMSans-Regular"},         {"cmssbx", bold_sans, "LMSans-Bold"},
       {"sfsx", bold_sans, "LMSans-Bold"},       {"cmssi", slanted, "LMSans-Oblique"},
       {"sfsi", slanted, "LMSans-Oblique"},      {"cmitt", typed, "LMMono-Italic"},
@@ -188,7 +190,8 @@ TexDesign tex_design(std::string_view name) {
   TexDesign design;
   if (const TexKind* kind = tex_kind(name, &design.size)) {
     design.name = kind->design;
-    design.is_math = kind->name == "cmmi" || kind->name == "cmsy";
+    constexpr std::array<std::string_view, 4> math = {"cmmi", "cmsy", "cmmib", "cmbsy"};
+    design.is_math = std::ranges::find(math, kind->name) != math.end();
     return design;
   }
   // "LMRoman12-Regular-Identity-H"
@@ -294,6 +297,7 @@ FontLook generic_look(const FontFacts& font) {
                 // Ming, Song and Kai, as Chinese and Japanese computers write them
                 "\xa9\xfa\xc5\xe9", "\xb7\xa2\xc5\xe9", "\xcb\xce\xcc\xe5", "\xbf\xac\xcc\xe5",
                 "\x96\xbe\x92\xa9"}) ||
+           family_key(font.base_name).starts_with("symbol") ||  // its Greek letters are
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;
 

@@ -15,6 +15,11 @@
 namespace pdf_editor::pdf::fonts {
 namespace {
 
+bool is_capital_of(std::u32string_view capital, std::u32string_view text) {
+  return text.size() == 1 && capital.size() == 1 && capital != text &&
+         static_cast<char32_t>(u_tolower(static_cast<UChar32>(capital[0]))) == text[0];
+}
+
 std::shared_ptr<const CMap> read_map(const Reader& reader, const Object* value) {
   if (!value) return nullptr;
   Object map = reader.resolve(*value);
@@ -255,6 +260,7 @@ void ShownFont::read_simple(const Reader& reader) {
         texts_[name->first] = ligatures_of_tex[i];
 
   read_line_ends();
+  find_capitals();
   if (kind_ == Kind::Type3)
     if (auto matrix = read_numbers(reader, reader.resolve(dictionary_, "FontMatrix"));
         matrix && matrix->size() >= 6)
@@ -283,6 +289,25 @@ void ShownFont::read_simple(const Reader& reader) {
     else
       widths_[code] = measures ? double{measures->advance(measures->glyph(letter))} * unit : 0.5;
   }
+}
+
+/// A title that was typed in small letters and is shown in capitals: they are still called "a", but
+/// never "b". Where codes are numbers, one of them may meet its letter by accident.
+void ShownFont::find_capitals() {
+  if (!to_unicode_ || kind_ == Kind::Type3) return;
+  constexpr size_t fewest = 3;
+  size_t same = 0;
+  bool is_small = false;
+  for (uint32_t code = 'A'; code <= 'z'; ++code) {
+    const std::u32string text = to_unicode_->text(code);
+    if (text.empty() || texts_[code].empty() || !u_isalpha(static_cast<UChar32>(texts_[code][0])))
+      continue;
+    const bool is_capital = is_capital_of(texts_[code], text);
+    if (!is_capital && text != texts_[code]) return;
+    is_small |= is_capital;
+    ++same;
+  }
+  calls_capitals_small_ = is_small && same >= fewest;
 }
 
 /// Some programs end each line with a letter that is nothing but a line feed. In other fonts, all
@@ -463,6 +488,8 @@ std::u32string ShownFont::stored_text(uint32_t code) const {
                name != names_.end() && name->second.starts_with('a') &&
                repeats_code(name->second, code);
       };
+      if (calls_capitals_small_ && code < 256 && is_capital_of(texts_[code], text))
+        return texts_[code];
       const bool is_letter = text.size() > 1 || (text[0] >= ' ' && !is_ornament());
       if (is_letter || !is_simple || code >= 256 || texts_[code].empty()) return text;
     }

@@ -92,6 +92,7 @@ class ShownFont {
   [[nodiscard]] bool knows_texts(const Reader& reader) const;
   void read_simple(const Reader& reader);
   void read_line_ends();
+  void find_capitals();
   void read_composite(const Reader& reader);
   void read_composite_widths(const Reader& reader, const Dictionary& descendant);
   void read_embedded();
@@ -104,7 +105,7 @@ class ShownFont {
   std::string name_;
   Dictionary dictionary_, descriptor_;
   std::array<double, 6> glyph_matrix_ = {0.001, 0, 0, 0.001, 0, 0};
-  bool hangs_down_ = false, guesses_texts_ = false;
+  bool hangs_down_ = false, guesses_texts_ = false, calls_capitals_small_ = false;
   double ascent_ = 0.9, descent_ = -0.2;
 
   std::shared_ptr<const CMap> to_unicode_;  // null: none

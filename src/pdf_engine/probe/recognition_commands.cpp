@@ -19,7 +19,8 @@ int recognise_text(const Arguments& arguments) {
   for (const PageEntry& page : *file.document.pages)
     if (std::ranges::find(without, page.key) != without.end()) pages.push_back(page);
   if (pages.empty()) stop("every page has text already");
-  auto read = recognise_pages(file.engine, file.id(), pages, static_cast<Language>(language));
+  auto read =
+      recognise_missing_text(file.engine, file.id(), pages, static_cast<Language>(language));
   if (!read)
     stop(read.error() == Failure::NotInstalled ? "text recognition is not installed"
                                                : "the text could not be recognised");

@@ -232,4 +232,32 @@ Result<std::vector<RecognisedPage>, Failure> recognise_pages(const Engine& engin
   return results;
 }
 
+namespace {
+
+bool has_word(const PageText& page, const RecognisedWord& word) {
+  std::string there;
+  for (size_t i = 0; i < page.chars.size(); ++i) {
+    const Rect& box = page.chars[i].box;
+    if (box.width <= 0 || box.height <= 0) continue;
+    const float x = box.x + box.width / 2 - word.x, y = box.y + box.height / 2 - word.y;
+    const float along = x * word.dx + y * word.dy, up = x * word.dy - y * word.dx;
+    if (along >= 0 && along <= word.width && up >= -word.size / 2 && up <= word.size)
+      there += page.text_between(i, i + 1);
+  }
+  return there == word.text;
+}
+
+}  // namespace
+
+Result<std::vector<RecognisedPage>, Failure> recognise_missing_text(
+    const Engine& engine, DocumentId document, const std::vector<PageEntry>& pages,
+    Language language, const JobControl& job) {
+  auto read = TRY(recognise_pages(engine, document, pages, language, job));
+  for (RecognisedPage& page : read)
+    if (const auto text = engine.page_text(document, page.page).wait())
+      std::erase_if(page.words, [&](const auto& word) { return has_word(*text, word); });
+  std::erase_if(read, [](const RecognisedPage& page) { return page.words.empty(); });
+  return read;
+}
+
 }  // namespace pdf_editor::recognise

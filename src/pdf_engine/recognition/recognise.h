@@ -58,6 +58,12 @@ Result<std::vector<RecognisedPage>, Failure> recognise_pages(
     const engine::Engine& engine, engine::DocumentId document,
     const std::vector<engine::PageEntry>& pages, Language language, const JobControl& job = {});
 
+/// The same without the words that the page's text has already, in the same place: they would be
+/// found and copied twice.
+Result<std::vector<RecognisedPage>, Failure> recognise_missing_text(
+    const engine::Engine& engine, engine::DocumentId document,
+    const std::vector<engine::PageEntry>& pages, Language language, const JobControl& job = {});
+
 /// The words in the report of the reading program, in pixels of its picture. None when it is not
 /// sure of a single line.
 std::vector<RecognisedWord> read_report(std::string_view report);

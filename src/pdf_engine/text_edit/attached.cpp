@@ -350,6 +350,13 @@ void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines) {
                  std::abs(shade.bottom - box.bottom) + std::abs(shade.top - box.top) <
              slack;
     });
+    if (rule.outline.empty()) continue;
+    const auto is_part = [&](const pdf::Rect& it) {
+      return it.left > box.left - slack && it.right < box.right + slack &&
+             it.bottom > box.bottom - slack && it.top < box.top + slack;
+    };
+    std::erase_if(page.drawings, is_part);
+    std::erase_if(page.shapes, is_part);
   }
 }
 

@@ -40,9 +40,9 @@ bool is_one_word(const std::u32string& first, const std::u32string& second) {
 /// "object-oriented", "mixed-lineage": nobody writes these together.
 bool is_compound(const std::u32string& first, const std::u32string& second, const Words& known) {
   static const std::set<std::u32string_view> endings{
-      U"aided",   U"aware",    U"based",     U"compatible", U"compliant",   U"defined",
-      U"derived", U"driven",   U"enabled",   U"friendly",   U"independent", U"known",
-      U"left",    U"oriented", U"separated", U"specific"};
+      U"aided",       U"aware",  U"based",  U"compatible", U"compliant", U"defined",
+      U"derived",     U"driven", U"effect", U"effects",    U"enabled",   U"friendly",
+      U"independent", U"known",  U"left",   U"oriented",   U"separated", U"specific"};
   constexpr size_t shortest = 5;
   if (endings.contains(second)) return true;
   // "high-throughput", but "high-lighted" and "self-less".
@@ -140,6 +140,7 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     // "excitation-" and "contraction", where "excitation-transcription" stands as well.
     if (first.size() > shortest && known->contains(first + U'-')) return true;
     // Programs that leave the ends of lines ragged seldom divide words.
+    if (is_ragged && first == U"non" && known->contains(second)) return true;
     if (first.size() < shortest || second.size() < shortest || is_one_word(first, second) ||
         (!is_ragged && (!known->contains(first) || !known->contains(second))))
       return false;

@@ -34,7 +34,7 @@ bool stay_together(const Word& word, const Word& next) {
   const bool has_textless_sign =
       word.letters.size() <= longest && word.text.size() < word.letters.size() &&
       std::ranges::all_of(word.letters, [](const Letter& it) { return it.glyph != nothing; });
-  return follows_closely(next) || has_textless_sign ||
+  return follows_closely(next) || has_textless_sign || word.text == U"«" ||
          (!word.text.empty() && signs.contains(word.text[0]));
 }
 
@@ -93,8 +93,10 @@ class Flow {
     for (size_t i = 0; i + 1 < rows.size(); ++i)
       if (!rows[i].ends_early && rows[i].index != nothing) {
         widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
-        for (const Word& word : rows[i].words)
-          if (!word.tab && !word.is_new) widest_gap_ = std::max(widest_gap_, word.gap);
+        for (size_t k = 1; k < rows[i].words.size(); ++k)
+          if (const Word& word = rows[i].words[k];
+              !word.tab && !word.is_new && (k > 1 || !is_number(rows[i].words[0])))
+            widest_gap_ = std::max(widest_gap_, word.gap);
       }
   }
 
@@ -233,6 +235,14 @@ class Flow {
           row.right - row.words.back().left - row.words.back().width > hole * setting_.size &&
           room_.touches_next(row.right, old_bases_[row.index]))
         return true;
+      // So would an icon among the words.
+      if (row.changed && !setting_.anew && setting_.wraps && row.index != nothing)
+        for (size_t i = 0; i < row.words.size(); ++i)
+          if (const bool is_last = i + 1 == row.words.size(); is_last || row.words[i + 1].tab)
+            if (room_.leaves_icon(row.words[i].left + row.words[i].width,
+                                  is_last ? INFINITY : row.words[i + 1].left,
+                                  old_bases_[row.index]))
+              return true;
       if (row.changed && row.index != nothing) {
         double left = INFINITY, right = -INFINITY;  // of what has moved, where it was
         for (const Word& word : row.words)
@@ -395,6 +405,8 @@ class Flow {
         (setting_.alignment == Alignment::Right && is_number(row.words.front())) ||
         (setting_.lines == 1 && room_.goes_on()))
       return false;
+    // The only word behind "comments : " would stand below its label.
+    if (carried_.size() == 1 && !row.words.empty() && row.words.back().text == U":") return false;
     constexpr double narrowest = 4;
     // "906FD62C" is a number, too.
     const auto has_letters = [](const Word& word) {
@@ -430,7 +442,13 @@ class Flow {
   void take_carried(Row& row) {
     adapt_gaps(carried_, row.words, row.ends_early);
     if (!row.words.empty()) {
-      row.words.front().gap = usual_gap(row, row.words.front(), carried_.back(), &carried_.back());
+      double& gap = row.words.front().gap;
+      gap = usual_gap(row, row.words.front(), carried_.back(), &carried_.back());
+      // That of a full line is too wide for two words on the last one.
+      constexpr double wide = 1.3;
+      if (setting_.alignment == Alignment::Justify && row.ends_early && row.words.size() == 1 &&
+          setting_.blank > 0 && gap > wide * setting_.blank)
+        gap = setting_.blank;
       join_word(carried_.back(), row);
     }
     for (Word& word : carried_) word.is_new = true;  // on this row
@@ -498,19 +516,23 @@ class Flow {
         used += row.words[k].width + (k == first ? 0 : row.words[k].gap);
       double gap = usual_gap(row, next.words.front(), next.words.front(),
                              row.words.empty() ? nullptr : &row.words.back());
+      // All words behind its bullet have gone.
+      const bool is_first =
+          row.words.size() == 1 && row.behind_marker > 0 && is_behind_marker(row, 1);
+      if (is_first) gap = row.behind_marker;
       double needed = next.words.front().width;
       for (size_t k = 1; k < next.words.size() && stay_together(next.words[k - 1], next.words[k]);
            ++k)
         needed += next.words[k].gap + next.words[k].width;
       if (next.words.front().bound) gap = next.words.front().gap;
-      if (used + gap + needed > width - 0.2 * setting_.size) {
-        if (!divide_compound(row, first, row.words.size(), next.words, 0, width)) return;
-        gap = setting_.blank;
-      }
+      // Its gap is one like the others, which all become narrower together.
+      if (used + gap + needed > width - 0.2 * setting_.size &&
+          !divide_compound(row, first, row.words.size(), next.words, 0, width))
+        return;
       Word word = std::move(next.words.front());
       next.words.erase(next.words.begin());
       next.edited = true;
-      word.gap = gap;
+      word.gap = gap, word.keeps_gap = is_first;
       word.is_new = true;  // on this row
       Row rest;
       rest.words.push_back(std::move(word));
@@ -631,7 +653,8 @@ class Flow {
     const auto is_sign = [](const Word& it) { return it.text.size() < 3; };
     for (size_t i = 1; i < row.words.size(); ++i)
       if (const double gap = row.words[i].gap;
-          !row.words[i].tab && row.words[i].joined == word.joined) {
+          !row.words[i].tab && row.words[i].joined == word.joined &&
+          !(gap == row.behind_marker && is_behind_marker(row, i))) {
         if (word.joined || gap > thin_gap * setting_.size)
           gaps.push_back(gap);
         else if (!is_sign(row.words[i - 1]) && !is_sign(row.words[i]))  // as in formulas
@@ -744,7 +767,7 @@ class Flow {
   /// How much of the gap in front of a word can grow and shrink. Between East Asian letters, where
   /// there is none, a little can all the same.
   double stretch_of(const Word& word) const {
-    if (word.bound) return 0;
+    if (word.bound || word.keeps_gap) return 0;
     // The wider one behind a label does not become much wider.
     constexpr double widest = 0.6;
     return word.joined ? 0.1 * setting_.size : std::min(word.gap, widest * setting_.size);
@@ -770,11 +793,17 @@ class Flow {
     const bool is_another = setting_.alignment == Alignment::Justify &&
                             2 * new_words > static_cast<long>(row.words.size());
     double least = setting_.anew || keeps_pitch() ? 1 : way_.least_gap;
+    // Where a long address went to the next line, gaps were wide: they need not stay so.
+    constexpr double wide = 1.6;
+    const bool may_shrink = setting_.alignment == Alignment::Justify && setting_.blank > 0;
     for (size_t i = part.first; i < part.end; ++i) {
       words += row.words[i].width;
       if (i > part.first) {
-        const double gap = stretch_of(row.words[i]);
-        words += row.words[i].gap - gap, gaps += gap;
+        const double own = stretch_of(row.words[i]);
+        const double gap = may_shrink && !row.words[i].joined && own > wide * setting_.blank
+                               ? setting_.blank / std::min(least, 1.)
+                               : own;
+        words += row.words[i].gap - own, gaps += gap;
         // Some full lines are narrow already.
         constexpr double usual = 0.75;
         const bool is_narrow = is_another && least >= usual && gap < setting_.blank;

@@ -29,12 +29,13 @@ struct Word {
   bool tab = false;  ///< the gap is a tab: it stays where it is, whatever comes before
   /// Behind a tab: the text in front of it ends here, as others above and below.
   std::optional<double> column_end = {};
-  bool in_column = true;  ///< behind a tab: others above and below begin or end there, too
-  bool leader = false;    ///< dots that lead over to a page number: some may go
-  bool is_new = false;    ///< other letters than before
-  bool goes_on = false;   ///< the next row has the rest of it: "Addison-" and "Wesley"
-  bool bound = false;     ///< no blank in front either, but a line as in "a_b": they stay together
-  bool joined = false;    ///< no blank in front: East Asian letters may begin a row all the same
+  bool in_column = true;   ///< behind a tab: others above and below begin or end there, too
+  bool keeps_gap = false;  ///< as behind a bullet
+  bool leader = false;     ///< dots that lead over to a page number: some may go
+  bool is_new = false;     ///< other letters than before
+  bool goes_on = false;    ///< the next row has the rest of it: "Addison-" and "Wesley"
+  bool bound = false;      ///< no blank in front either, but a line as in "a_b": they stay together
+  bool joined = false;     ///< no blank in front: East Asian letters may begin a row all the same
 };
 
 struct Row {
@@ -44,10 +45,11 @@ struct Row {
   double left = 0, right = 0;  ///< what it took before
   double hangs = 0;            ///< how far an East Asian stop reaches over `right`
   double base = 0;
-  bool ends_early = true;  ///< the next row begins on purpose
-  bool ends_cell = false;  ///< what stands behind its last tab ends at `right`, as a page number
-  bool edited = false;     ///< not what it was, and not set yet
-  bool changed = false;    ///< stands in another place than before, or with other words
+  double behind_marker = 0;  ///< the gap between the "•" or "12." it began with and its words
+  bool ends_early = true;    ///< the next row begins on purpose
+  bool ends_cell = false;    ///< what stands behind its last tab ends at `right`, as a page number
+  bool edited = false;       ///< not what it was, and not set yet
+  bool changed = false;      ///< stands in another place than before, or with other words
 };
 
 /// How a paragraph is set.

@@ -567,13 +567,16 @@ bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
   for (const size_t i : paragraph.lines) {
     const Line& line = lines_[i];
     const Line* label = text_before(line);
+    const bool is_name = label && label->text.find(U' ') == label->text.npos &&
+                         font_of(label->glyphs[0]) != entries_[i].font;
+    // Names that belong to another one are indented.
+    const bool may_be_indented = is_name && u_isUUppercase(static_cast<UChar32>(line.text[0]));
+    constexpr double deepest = 2;
     // Lines of prose may be numbered.
     if (!label || label->right - label->left > longest * line.size ||
-        std::ranges::none_of(label->text, is_letter) ||
-        (is_pair && !has_rows &&
-         (label->text.find(U' ') != label->text.npos ||
-          font_of(label->glyphs[0]) == entries_[i].font)) ||
-        (!widths.empty() && std::abs(label->left - left) > exact * line.size))
+        std::ranges::none_of(label->text, is_letter) || (is_pair && !has_rows && !is_name) ||
+        (!widths.empty() &&
+         std::abs(label->left - left) > (may_be_indented ? deepest : exact) * line.size))
       return false;
     left = label->left;
     widths.push_back(label->right - label->left);
@@ -594,6 +597,23 @@ bool ParagraphFinder::end_alike(const Paragraph& paragraph) const {
   const std::u32string_view word = last_word(paragraph.lines[0]);
   return paragraph.lines.size() > 2 && !word.empty() &&
          std::ranges::all_of(paragraph.lines, [&](size_t i) { return last_word(i) == word; });
+}
+
+/// The first word of each line, and nothing else of it, has a font of its own.
+bool ParagraphFinder::begin_with_terms(const Paragraph& paragraph) const {
+  constexpr size_t fewest = 3;
+  const ShownFont* font = font_of(lines_[paragraph.lines[0]].glyphs.front());
+  return paragraph.lines.size() >= fewest && std::ranges::all_of(paragraph.lines, [&](size_t i) {
+           const Line& line = lines_[i];
+           const size_t blank = line.text.find(U' ');
+           if (blank == line.text.npos || font_of(line.glyphs.front()) != font ||
+               entries_[i].font == font)
+             return false;
+           for (size_t k = 0; k < line.text.size(); ++k)
+             if (line.sources[k] != nothing && (font_of(line.sources[k]) == font) != (k < blank))
+               return false;
+           return true;
+         });
 }
 
 /// Commands do.
@@ -648,8 +668,9 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
   if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
-      has_one_line_twice(paragraph) || is_output || 2 * tags > static_cast<long>(count) ||
-      has_lines_of_its_own(paragraph) || are_explanations(paragraph) || is_address(paragraph))
+      begin_with_terms(paragraph) || has_one_line_twice(paragraph) || is_output ||
+      2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
+      are_explanations(paragraph) || is_address(paragraph))
     return true;
   // The longest line is always a full one, unless the column is known to be wider.
   const long longest = paragraph.has_edge ? 0 : 1;

@@ -150,7 +150,13 @@ bool begin_alike(std::u32string_view line, std::u32string_view next) {
   constexpr long longest_name = 3;
   const bool are_calls = line.ends_with(U')') && next.contains(U'(');
   const bool are_names = words == 0 && std::ranges::count(line, U' ') <= longest_name;
-  return words > 2 || (has_joint && words < 2 && (are_calls || are_names) && same >= long_name);
+  // "prof. dr. A. Smith" and "prof. dr. B. Jones"
+  const std::u32string_view title = line.substr(0, line.substr(0, same).rfind(U' ') + 1);
+  const bool have_titles = words == 2 && title.ends_with(U". ") &&
+                           title.find(U'.') + 1 == title.find(U' ') && title.find(U'.') > 1 &&
+                           u_isalpha(static_cast<UChar32>(title[0]));
+  return words > 2 || have_titles ||
+         (has_joint && words < 2 && (are_calls || are_names) && same >= long_name);
 }
 
 bool ends_name(std::u32string_view line, char32_t next) {

@@ -569,7 +569,7 @@ class Finder {
     if (gap <= -overlap * size) return is_stacked(direction, last, piece);
     double ratio = std::min(body, piece.size) / size;
     // Small capitals touch the large ones. Names in a typewriter font are small, too.
-    const bool is_word_gap = gap < 0.35 * size && std::abs(last.base - piece.base) < 0.01 * size;
+    const bool is_word_gap = gap < 0.45 * size && std::abs(last.base - piece.base) < 0.01 * size;
     if (ratio < (gap < 0.2 * size ? 0.6 : is_word_gap ? 0.65 : 0.75)) return false;
     if (are_in_two_cells(direction, last, piece.glyphs.front(), size)) return false;
     // Frames around a word stand as close.
@@ -1303,6 +1303,21 @@ PageLines find_lines(const PageText& page) {
 bool ends_with_square_stop(const Line& line) {
   constexpr std::u32string_view stops = U"\u3001\u3002\uff0c\uff0e\uff01\uff1f";
   return !line.text.empty() && stops.contains(line.text.back());
+}
+
+bool runs_across_page(const PageText& page, const Line& line) {
+  constexpr double most_of_page = 0.7, exact = 0.1, wide = 1.8;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page.area);
+  if (line.right - line.left < most_of_page * area.width() ||
+      std::abs(line.left + line.right - area.left - area.right) > 2 * exact * line.size)
+    return false;
+  double end = line.left;
+  return std::ranges::any_of(line.glyphs, [&](size_t glyph) {
+    const double gap = left_of(page, line, glyph) - end;
+    end = std::max(end, right_of(page, line, glyph));
+    return gap > wide * line.size;
+  });
 }
 
 bool is_minus(const Line& line, const pdf::Rect& rule) {

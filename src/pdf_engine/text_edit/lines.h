@@ -67,6 +67,9 @@ double right_of(const PageText& page, const Line& line, size_t glyph);
 /// Some programs write a space and take it back with each letter: that is none.
 double spread_of(const PageText& page, const ShownText& shown);
 
+/// Two texts, one at each margin: "Contents      Page 3".
+bool runs_across_page(const PageText& page, const Line& line);
+
 /// Whether a rule, in the frame of the line, is a minus in front of it.
 bool is_minus(const Line& line, const pdf::Rect& rule);
 

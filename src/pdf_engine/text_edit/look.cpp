@@ -31,26 +31,24 @@ bool has_italic_initial(std::string_view name) {
          name[name.size() - 2] >= 'a' && name[name.size() - 2] <= 'z';
 }
 
-bool has_one_width(const ShownFont& font, const std::set<uint32_t>& codes) {
+bool has_one_width(const CodeWidths& widths) {
   double least = INFINITY, most = 0;
-  for (const uint32_t code : codes)
-    if (const double width = font.width(code); width > 0)
-      least = std::min(least, width), most = std::max(most, width);
+  for (const auto& [code, width] : widths)
+    if (width > 0) least = std::min(least, width), most = std::max(most, width);
   return most < 1.05 * least;
 }
 
 /// How far its widths are from those of a built-in font, once all letters together are equally
 /// wide. Nothing for too few letters.
-std::optional<double> difference(const ShownFont& font, const std::set<uint32_t>& codes,
+std::optional<double> difference(const ShownFont& font, const CodeWidths& shown,
                                  const FontLook& look) {
   const LoadedFont* measures = load_builtin_font(LiberationFont::for_look(look));
   if (!measures) return std::nullopt;
   double sum = 0, usual = 0, error = 0;
   std::vector<std::pair<double, double>> widths;
-  for (const uint32_t code : codes)
+  for (const auto& [code, width] : shown)
     if (auto text = font.text(code); text.size() == 1 && measures->glyph(text[0])) {
-      widths.emplace_back(font.width(code),
-                          double{measures->advance(measures->glyph(text[0]))} / 1000);
+      widths.emplace_back(width, double{measures->advance(measures->glyph(text[0]))} / 1000);
       sum += widths.back().first, usual += widths.back().second;
     }
   constexpr size_t fewest = 4;
@@ -66,12 +64,12 @@ bool says_nothing(std::string_view name) {
 }
 
 /// The letters of bold fonts are not all wider by the same part. Those of TeX come near to them.
-bool has_bold_widths(const ShownFont& font, const std::set<uint32_t>& codes, FontLook look) {
+bool has_bold_widths(const ShownFont& font, const CodeWidths& widths, FontLook look) {
   constexpr double clearly = 0.6, exact = 0.015;
   look.bold = false;
-  const auto plain = difference(font, codes, look);
+  const auto plain = difference(font, widths, look);
   look.bold = true;
-  const auto bold = difference(font, codes, look);
+  const auto bold = difference(font, widths, look);
   return plain && bold && *bold < std::min(exact, clearly * *plain);
 }
 
@@ -108,8 +106,7 @@ content::marks::Colour colour_of_inks(const std::array<double, 4>& inks) {
 
 }  // namespace
 
-FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
-                      const std::set<uint32_t>& shown_codes) {
+FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font, const CodeWidths& widths) {
   FontFacts facts{.base_name = font.name()};
   auto entry = [&](std::string_view key) { return reader.resolve(font.descriptor(), key); };
   if (Object family = entry("FontFamily"); family.string()) facts.family_name = *family.string();
@@ -128,14 +125,14 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
   for (int generic = 0; generic < 3; ++generic) {
     FontLook tried = look;
     tried.generic = static_cast<GenericClass>(generic);
-    const auto error = difference(font, shown_codes, tried);
+    const auto error = difference(font, widths, tried);
     if (!error) return look;
     errors[static_cast<size_t>(generic)] = *error;
   }
   // Small capitals are about as wide as typewriter letters, but not all equally. Some programs say
   // of every font that it is a typewriter's.
   if (generic_look({.base_name = font.name()}).generic != GenericClass::Monospace &&
-      !has_one_width(font, shown_codes))
+      !has_one_width(widths))
     errors[static_cast<size_t>(GenericClass::Monospace)] = INFINITY;
   // The names of Type 3 fonts say nothing.
   const double clearly = font.kind() == ShownFont::Kind::Type3 ? 1 : 0.6;
@@ -145,7 +142,7 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
         errors[generic] < errors[chosen])
       chosen = generic;
   look.generic = static_cast<GenericClass>(chosen);
-  if (says_nothing(font.name())) look.bold |= has_bold_widths(font, shown_codes, look);
+  if (says_nothing(font.name())) look.bold |= has_bold_widths(font, widths, look);
   return look;
 }
 
@@ -201,7 +198,9 @@ std::string tex_name_by_widths(const pdf::Reader& reader, const ShownFont& font,
   if (widths.size() < fewest || !(sum > 0)) return {};
   // Digits are equally wide in nearly all fonts: they tell nothing against a name.
   if (!font.name().empty() && widths.size() - digits < fewest) return {};
-  if (font.name().empty() && has_one_width(font, shown_codes))
+  CodeWidths all;
+  for (const uint32_t code : shown_codes) all[code] = font.width(code);
+  if (font.name().empty() && has_one_width(all))
     return tex_name({.generic = GenericClass::Monospace});
   constexpr double exact = 0.02;
   // The letters of titles are narrower, and not quite like the bold ones.
@@ -238,6 +237,14 @@ std::string tex_name_by_widths(const pdf::Reader& reader, const ShownFont& font,
       if (const double error = error_of(name, {.generic = generic}); error < least)
         least = error, best = name;
   }
+  // Small capitals that are large or bold are not quite like these, but no other letters are nearly
+  // as wide.
+  constexpr double similar = 0.05, much = 0.5;
+  if (best.empty())
+    if (const double error = error_of("LMRomanCaps10-Regular", {.generic = GenericClass::Serif});
+        error < similar && error < much * error_of("LMRoman10-Regular", {}) &&
+        error < much * error_of("LMSans10-Regular", {.generic = GenericClass::Sans}))
+      return "LMRomanCaps10-Regular";
   for (const auto& [usual, title, generic] :
        {std::tuple("LMRoman10-Regular", "LMRoman17-Regular", GenericClass::Serif),
         std::tuple("LMSans10-Regular", "LMSans17-Regular", GenericClass::Sans)})

@@ -11,10 +11,12 @@ namespace pdf_editor::text_edit {
 
 using pdf::fonts::FontLook;
 
+/// How wide the letters are that a page shows, by their codes.
+using CodeWidths = std::map<uint32_t, double>;
+
 /// Which of the built-in fonts comes nearest to a font of the page: what it calls itself, and how
 /// wide the letters are that it shows. Names alone mislead: many subsets have none that says more.
-FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font,
-                      const std::set<uint32_t>& shown_codes);
+FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font, const CodeWidths& widths);
 
 /// TeX used to draw its letters as pictures, in fonts without a name: that of an installed font
 /// with exactly these widths. Empty when there is none.

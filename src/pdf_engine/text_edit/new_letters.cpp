@@ -105,11 +105,37 @@ const Letters& LetterCase::letters_of(const ShownFont& font) {
   return entry->second;
 }
 
+/// As the font says. Printer drivers say something else for letters without a name, and move each
+/// of them: then the next one tells.
+const CodeWidths& LetterCase::seen_widths(const ShownFont& font) {
+  auto [entry, is_new] = seen_widths_.try_emplace(&font);
+  CodeWidths &said = entry->second, seen;
+  if (!is_new) return said;
+  for (const uint32_t code : codes_[&font]) said[code] = font.width(code);
+  if (!font.name().empty()) return said;
+  constexpr double exact = 0.01;
+  constexpr size_t fewest = 8;
+  size_t moved = 0, all = 0;
+  for (size_t i = 1; i < page_.glyphs.size(); ++i) {
+    const Glyph &letter = page_.glyphs[i - 1], &next = page_.glyphs[i];
+    const ShownText& text = page_.shown[letter.shown];
+    if (letter.shown != next.shown || text.state.font.get() != &font || letter.is_blank() ||
+        next.is_blank())
+      continue;
+    const double gap = (dot(text.along, next.origin - letter.origin) - letter.width) / text.size;
+    if (!(std::abs(gap) < word_gap)) continue;
+    ++all, moved += std::abs(gap) > exact;
+    seen.emplace(letter.code.value, said[letter.code.value] + gap);
+  }
+  if (2 * moved > all && seen.size() >= fewest) said = std::move(seen);
+  return said;
+}
+
 const FontLook& LetterCase::look_of(const ShownFont& font) {
   auto [entry, is_new] = looks_.try_emplace(&font);
   if (is_new) {
     const ShownFont& telling = telling_font(font);
-    entry->second = nearest_look(reader_, telling, codes_[&telling]);
+    entry->second = nearest_look(reader_, telling, seen_widths(telling));
   }
   return entry->second;
 }
@@ -303,6 +329,10 @@ double LetterCase::unsaid_width(const ShownFont& font, uint32_t code, char32_t c
   const auto& widths = known_unsaid_widths(font);
   for (const uint32_t known : {code, any_code})
     if (const auto found = widths.find(known); found != widths.end()) return found->second;
+  // Titles have few letters.
+  if (font.name().empty())
+    if (const auto seen = seen_widths(font).find(code); seen != seen_widths(font).end())
+      return seen->second - font.width(code);
   // Some programs mix up the widths of signs and accents.
   const bool fills = is_filler(font, code);
   const bool may_be_mixed_up = character >= first_foreign && !is_square(character) &&
@@ -419,12 +449,12 @@ std::optional<LetterCase::PlainLetter> LetterCase::from_added(size_t font, char3
 }
 
 std::optional<NewLetter> LetterCase::from_added(size_t font, char32_t character, size_t shown,
-                                                const Style& style) {
+                                                const Style& style, bool has_scale) {
   auto plain = from_added(font, character);
   if (!plain) return std::nullopt;
   NewLetter letter{.character = character, .bytes = std::move(plain->bytes), .font = font};
   Style fitting = style;
-  fitting.scale *= scale_beside_pictures(font, shown);
+  if (!has_scale) fitting.scale *= scale_beside_pictures(font, shown);
   measure(letter, plain->width, shown, fitting);
   return letter;
 }
@@ -445,7 +475,9 @@ double LetterCase::scale_beside_pictures(size_t font, size_t shown) {
     if (other.state.font == text.state.font && std::abs(other.size - text.size) < 0.01 &&
         glyph.text.size() == 1 && u_isalpha(static_cast<UChar32>(glyph.text[0])) &&
         fonts_[font].added->has(glyph.text[0]))
-      widths.emplace(glyph.text[0], glyph.width);
+      widths.emplace(glyph.text[0],
+                     glyph.width + unsaid_width(*text.state.font, glyph.code.value, glyph.text[0]) *
+                                       text.size);
   }
   double sum = 0, own = 0;
   for (const auto& [character, width] : widths)
@@ -514,7 +546,9 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
     fitting.scale *= is_high(character) ? nearest.high_scale : nearest.scale;
     const size_t font = nearest.name.empty() ? find_substitute(character, nearest.look)
                                              : find_installed(nearest.name, nearest.look);
-    if (auto letter = from_added(font, character, shown, fitting)) return letter;
+    // The shapes of letters tell their size, too, and only once.
+    if (auto letter = from_added(font, character, shown, fitting, nearest.scale != 1))
+      return letter;
   }
   return std::nullopt;
 }
@@ -555,7 +589,11 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
         text.size() == 1 && !is_square(text[0]) && u_isalnum(static_cast<UChar32>(text[0])))
       (text[0] < first_foreign ? codes : foreign).emplace(text[0], code);
   constexpr size_t fewest = 3;
-  auto letters = drawn_letters(reader_, font, codes.size() < fewest ? foreign : codes);
+  const auto& chosen = codes.size() < fewest ? foreign : codes;
+  auto letters = drawn_letters(reader_, font, chosen);
+  if (moves_each_letter(font))
+    for (auto& [character, shape] : letters)
+      shape.advance += static_cast<float>(unsaid_width(font, chosen.at(character), character));
   const auto small = size_of_small_capitals(font);
   if (small) {
     DrawnLetters capitals;

@@ -35,6 +35,9 @@ std::u32string without_outer_blanks(const std::u32string& text) {
 std::u32string text_of(const ShownFont& font, uint32_t code) {
   if (font.guesses_texts()) return {};
   std::u32string text = font.text(code);
+  // Its letters are called "a" and their code, and "a32" is one of them.
+  if (text == U" " && font.kind() == ShownFont::Kind::Type3 && font.glyph_name(code) == "a32")
+    return {};
   if (!text.empty()) return text.size() > 1 ? without_outer_blanks(text) : text;
   const bool is_control = code < ' ';
   const bool is_plain = font.kind() == ShownFont::Kind::TrueType ||
@@ -118,6 +121,30 @@ bool is_box(const walk::Path& path) {
            (part.operation == 'h' || (is_edge(part.points[0].x, box.left, box.right) &&
                                       is_edge(part.points[0].y, box.bottom, box.top)));
   });
+}
+
+/// Only its corners are round: most of each side is straight.
+bool is_rounded_box(const walk::Path& path) {
+  constexpr double near = 0.01, most = 0.6;
+  constexpr size_t most_parts = 30;
+  if (path.parts.size() > most_parts) return false;
+  const pdf::Rect box = path.box();
+  double left = 0, right = 0, bottom = 0, top = 0;
+  Place last, start;
+  for (const walk::PathPart& part : path.parts) {
+    const Place to = part.operation == 'h' ? start : part.points[part.operation == 'c' ? 2 : 0];
+    const auto lies_on = [&](double Place::*at, double edge) {
+      return std::abs(last.*at - edge) < near && std::abs(to.*at - edge) < near;
+    };
+    const double length = part.operation == 'l' || part.operation == 'h' ? (to - last).length() : 0;
+    if (lies_on(&Place::x, box.left)) left += length;
+    if (lies_on(&Place::x, box.right)) right += length;
+    if (lies_on(&Place::y, box.bottom)) bottom += length;
+    if (lies_on(&Place::y, box.top)) top += length;
+    if (part.operation == 'm') start = to;
+    last = to;
+  }
+  return std::min(left, right) > most * box.height() && std::min(bottom, top) > most * box.width();
 }
 
 /// Browsers leave out what stands on the frame of a form. Holes for single letters are lower.
@@ -279,7 +306,7 @@ class Reader : public walk::Visitor {
       fills_.push_back({path.box(), fill_of(path.operation)});
     constexpr double highest_shade = 60;
     constexpr size_t fewest_sides = 9;  // a box with round corners has eight
-    const bool may_be_letter = path.parts.size() > fewest_sides;
+    const bool may_be_letter = path.parts.size() > fewest_sides && !is_rounded_box(path);
     if (const pdf::Rect box = path.box();
         is_colour && !may_be_letter && box.width() > thickest_rule &&
         box.height() > thickest_rule && std::min(box.width(), box.height()) < highest_shade &&
@@ -633,8 +660,9 @@ class Reader : public walk::Visitor {
     constexpr double faint = 0.1;
     const State& state = states_.back().back();
     const double opacity = state.opacity * state.group_opacity;
-    if (state.group_opacity < faint && !is_box(path)) return true;
-    if (opacity >= 1 || path.is_stroked() || is_box(path)) return false;
+    const bool has_sides = is_box(path) || is_rounded_box(path);
+    if (state.group_opacity < faint && !has_sides) return true;
+    if (opacity >= 1 || path.is_stroked() || has_sides) return false;
     const std::string& fill = fill_of(path.operation);
     if (opacity < faint || fill.empty()) return opacity < faint;
     const content::marks::Colour colour = seen_colour(fill);
@@ -759,10 +787,45 @@ class Reader : public walk::Visitor {
     }
   }
 
+  static bool is_around(const pdf::Rect& frame, const pdf::Rect& box) {
+    constexpr double near = 2;
+    return std::abs(frame.left - box.left) < near && std::abs(frame.right - box.right) < near &&
+           std::abs(frame.bottom - box.bottom) < near && std::abs(frame.top - box.top) < near;
+  }
+
+  /// What a label may stand on: straight sides, and curves at the corners only, however large.
+  static bool is_rounded_ground(const walk::Path& path, const pdf::Rect& box) {
+    constexpr double exact = 0.01;
+    const double reach = 0.5 * std::min(box.width(), box.height()) + exact;
+    const auto is_at_corner = [&](Place at) {
+      return std::min(at.x - box.left, box.right - at.x) < reach &&
+             std::min(at.y - box.bottom, box.top - at.y) < reach;
+    };
+    Place last;
+    double sides = 0;
+    for (const walk::PathPart& part : path.parts) {
+      if (part.operation == 'h') continue;
+      const Place from = std::exchange(last, part.points[part.operation == 'c' ? 2 : 0]);
+      if (part.operation == 'c' && !std::ranges::all_of(part.points, is_at_corner)) return false;
+      if (part.operation != 'l') continue;
+      if (std::min(std::abs(from.x - last.x), std::abs(from.y - last.y)) > exact) return false;
+      sides += (from - last).length();
+    }
+    // A disc has none.
+    return sides > box.height() &&
+           std::ranges::count(path.parts, 'm', &walk::PathPart::operation) == 1;
+  }
+
   void remember_ground(const walk::Path& path) {
-    constexpr size_t longest_path = 6;
+    constexpr size_t longest_path = 6, longest_outline = 48;
     constexpr double highest = 60;
     const pdf::Rect box = path.box();
+    // The frame of a box with round corners would stay behind.
+    if (!page_.rules.empty() && !page_.rules.back().outline.empty() &&
+        is_around(box, page_.rules.back().box)) {
+      page_.rules.pop_back();
+      return;
+    }
     const auto lies_or_stands = [&, last = Place()](const walk::PathPart& part) mutable {
       if (part.operation == 'h') return true;
       const Place from = std::exchange(last, part.points[0]);
@@ -774,10 +837,13 @@ class Reader : public walk::Visitor {
     for (size_t i = clip(); i != SIZE_MAX; i = page_.clips[i].around)
       if (!page_.clips[i].is_box) return;
     if (path.clips || !path.is_filled() || path.is_stroked() || path.parts.size() < 4 ||
-        path.parts.size() > longest_path || box.height() > highest || box.width() > 10 * highest ||
-        page_.rules.size() == most_rules || is_white(fill_of(path.operation)) ||
-        !std::ranges::all_of(path.parts, lies_or_stands))
+        path.parts.size() > longest_outline || box.height() > highest ||
+        box.width() > 10 * highest || page_.rules.size() == most_rules ||
+        is_white(fill_of(path.operation)))
       return;
+    const bool is_plain =
+        path.parts.size() <= longest_path && std::ranges::all_of(path.parts, lies_or_stands);
+    if (!is_plain && !is_rounded_ground(path, box)) return;
     const Operation& operation = path.operation;
     page_.rules.push_back({open_.back(),
                            {path.construction.front().start, operation.span.end},
@@ -787,6 +853,7 @@ class Reader : public walk::Visitor {
                            box,
                            operation.state.fill.empty() ? "0 g" : fill_of(operation),
                            page_.shown.size()});
+    if (!is_plain) page_.rules.back().outline.assign(path.parts.begin(), path.parts.end());
   }
 
   /// One point in the colour of the text, stretched to a line: "BI /IM true /W 1 /H 1 ID \0 EI".

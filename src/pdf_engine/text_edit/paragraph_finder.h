@@ -118,6 +118,7 @@ class ParagraphFinder {
   bool has_lines_of_its_own(const Paragraph& paragraph) const;
   bool are_explanations(const Paragraph& paragraph) const;
   bool end_alike(const Paragraph& paragraph) const;
+  bool begin_with_terms(const Paragraph& paragraph) const;
   bool begins_more_rows(const Paragraph& paragraph) const;
   bool has_one_line_twice(const Paragraph& paragraph) const;
   bool are_sentences(const Paragraph& paragraph) const;
@@ -182,6 +183,7 @@ class ParagraphFinder {
   bool is_indented(const Line& line) const;
   bool is_indented_from_column(const Line& line) const;
   double blank_behind(const Line& line) const;
+  bool has_unit_behind(const Line& line) const;
   void align_single(Paragraph& paragraph) const;
   bool begins_page(const Line& line) const;
   bool is_item(const Line& line) const;
@@ -190,7 +192,7 @@ class ParagraphFinder {
   bool is_in_even_row(const Line& line) const;
   bool is_name_on_axis(const Line& line) const;
   bool is_before_mark(const Line& line) const;
-  static bool ends_cell(const Line& line, double left, double right);
+  static bool ends_cell(const Line& line, double left, double right, double times = 4);
   static bool is_middle_of_frame(const Line& line, double left, double right);
   bool is_alone_in_round_shape(const Line& line) const;
   Alignment alignment_at_rule(const Line& line) const;

@@ -396,6 +396,11 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
         (begins_sentence || (!begins_column(line, word.left) &&
                              (flows || is_in_sentence || !ends_with_others(i, line.right)))))
       word.tab = false;
+    // "def f(a, b, c):"
+    constexpr double one_blank = 0.8;
+    if (is_even && word.gap < one_blank * line.size && !is_item && !is_cell && !word.leader &&
+        !last.leader && !is_number(word) && !is_number(last))
+      word.tab = false;
     if (!word.tab) continue;
     const double right = last.left + last.width;
     word.in_column = is_item || is_cell || word.leader || last.leader || word.column_end ||
@@ -414,9 +419,9 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     });
     return found && first + 1 < words.size();
   };
-  ends_cell_.push_back(
-      first > 0 && !words[first].leader && !is_numbered &&
-      (words[first - 1].leader || (ends_with_others(first, line.right) && !begins_with_others())));
+  ends_cell_.push_back(first > 0 && !words[first].leader && !is_numbered &&
+                       (words[first - 1].leader || runs_across_page(page_, line) ||
+                        (ends_with_others(first, line.right) && !begins_with_others())));
 }
 
 /// Whether the next line of the paragraph begins there.
@@ -500,6 +505,8 @@ bool RowBuilder::ends_column(const Line& line, double left, double right, double
   int begin = 0, end = 0;
   for_each_cell_near(line, gap, [&](double other_left, double other_right) {
     const double from = std::abs(other_left - left), to = std::abs(other_right - right);
+    // All of a line that is as long as this one: "[1] 2.29" above "[1] 6.93".
+    if (from > apart && std::abs(other_left - line.left) < exact) return;
     begin += from < exact && to > apart;
     end += to < exact && from > apart;
   });
@@ -895,6 +902,8 @@ std::vector<Change> RowBuilder::around_figures(std::vector<Change> changes) cons
     bool has_figures = word.empty() && head + tail > 0 &&
                        (head == 0 || before[head - 1] >= first_square) &&
                        (tail == 0 || old[old.size() - tail] >= first_square);
+    has_figures |=
+        !word.empty() && std::ranges::all_of(word, [](char32_t c) { return c >= first_square; });
     for (size_t i = start + 1; i < end; ++i)
       has_figures |= text_.sources[i].glyph != nothing && text_.sources[i - 1].glyph != nothing &&
                      text_.sources[i].line == text_.sources[i - 1].line &&
@@ -1097,6 +1106,9 @@ Row& RowBuilder::open_row(size_t line) {
     row.right = std::min(old.right, paragraph_.right), row.hangs = old.right - row.right;
   row.old_letters = old.glyphs.size();
   row.ends_cell = ends_cell_[line];
+  if (const auto& words = old_words_[line]; words.size() > 1)
+    if (const Row marker{.words = {words[0]}}; is_behind_marker(marker, 1))
+      row.behind_marker = words[1].gap;
   row.edited = touched_.contains(line);
   line_ = line;
   opens_word_ = true;
@@ -1148,7 +1160,11 @@ Word& RowBuilder::open_word(char32_t first) {
   word.left = left_.value_or(row.left);
   if (row.words.size() > 1) {
     const Word& before = row.words[row.words.size() - 2];
-    word.gap = gap_ != 0 || touches_ ? gap_ : usual_gap(word.joined);
+    word.keeps_gap = gap_ == 0 && !touches_ && row.behind_marker > 0 && row.words.size() == 2 &&
+                     is_behind_marker(row, 1);
+    word.gap = word.keeps_gap          ? row.behind_marker
+               : gap_ != 0 || touches_ ? gap_
+                                       : usual_gap(word.joined);
     word.tab = tab_, word.leader = leader_, word.column_end = column_end_;
     word.in_column = in_column_, word.bound = bound_;
     if (!left_) word.left = before.left + before.width + word.gap;

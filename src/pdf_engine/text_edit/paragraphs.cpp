@@ -340,8 +340,14 @@ bool ParagraphFinder::has_divided_word(const Paragraph& paragraph) const {
 }
 
 double ParagraphFinder::width_of_first_word(const Line& line) const {
-  const size_t last = line.sources[end_of_first_word(line.text) - 1];
-  return right_of(page_, line, last) - line.left;
+  const std::u32string_view text = line.text;
+  size_t end = end_of_first_word(text);
+  // "MS Windows" may have a blank that parts no lines.
+  while (end + 1 < text.size() && text[end] == U' ' && line.sources[end - 1] != nothing &&
+         line.sources[end - 1] + 1 < page_.glyphs.size() &&
+         page_.glyphs[line.sources[end - 1] + 1].text == U"\u00a0")
+    end += 1 + end_of_first_word(text.substr(end + 1));
+  return right_of(page_, line, line.sources[end - 1]) - line.left;
 }
 
 /// The next one at its left, at the same height.

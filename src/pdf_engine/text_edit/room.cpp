@@ -603,7 +603,17 @@ void Room::find_fraction(const pdf::Rect& own) {
              is_in_middle(bar, line.left, line.right);
     };
     // One of them is as wide as the line.
-    if (std::ranges::none_of(lines_, is_other_half)) continue;
+    const auto half = std::ranges::find_if(lines_, is_other_half);
+    if (half == lines_.end()) continue;
+    // Two links below each other are underlined both.
+    const double upper = std::max(half->base, own.bottom), lower = std::min(half->base, own.bottom);
+    if (std::ranges::any_of(page_.obstacles, [&](const Obstacle& other) {
+          const pdf::Rect line = content::bounds(turn_, other.box);
+          return other.kind == Obstacle::Kind::Rule && line.height() < thick * size_ &&
+                 std::abs(line.left + line.right - bar.left - bar.right) < 2 * exact * size_ &&
+                 std::abs((upper - bar.top) - (lower - line.top)) < exact * size_;
+        }))
+      continue;
     inside_.left = std::max(inside_.left, bar.left);
     inside_.right = std::min(inside_.right, bar.right);
   }
@@ -723,6 +733,14 @@ bool Room::is_in_middle(double base, double left, double right) const {
   constexpr double longest_label = 15;
   const bool is_label = right - left < longest_label * size_;
   if (begins_column(base, left, is_label ? 0 : 2)) return false;
+  // The head of some lines that begin where it does.
+  constexpr double directly = 1.5, same = 0.05;
+  if (std::ranges::any_of(lines_, [&](const Line& line) {
+        return !line.hidden && dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 &&
+               line.base < base - 0.5 * size_ && line.base > base - directly * size_ &&
+               std::abs(line.left - left) < same * size_ && std::abs(line.right - right) > size_;
+      }))
+    return false;
   const double from = left_end(base, left, -INFINITY), to = right_end(base, right, INFINITY);
   // A line that fills the page is as far from both of its edges, too.
   if (from <= area_.left + size_ && to >= area_.right - size_) return false;
@@ -949,6 +967,35 @@ bool Room::touches_next(double right, double base) const {
   });
 }
 
+bool Room::leaves_icon(double right, double next, double base) const {
+  constexpr double hole = 0.4, close = 0.4, widest = 3;
+  const bool is_own = std::isfinite(next);
+  if (!is_own)
+    for (const Box& box : boxes_)
+      if (box.base && std::abs(*box.base - base) < 0.1 * size_ && box.box.left > right)
+        next = std::min(next, box.box.left);
+  if (next - right < hole * size_ || !std::isfinite(next)) return false;
+  double start = INFINITY, end = -INFINITY;
+  const auto add = [&](const pdf::Rect& on_page) {
+    const pdf::Rect box = content::bounds(turn_, on_page);
+    if (box.left < right || box.right > next + 0.1 * size_ || box.bottom > base + 0.6 * size_ ||
+        box.top < base + 0.1 * size_ || box.height() > widest * size_)
+      return;
+    start = std::min(start, box.left), end = std::max(end, box.right);
+  };
+  for (const ShownPicture& picture : page_.pictures) add(picture.box());
+  for (const pdf::Rect& piece : page_.drawings) add(piece);
+  if (start - right < hole * size_ || end - start > widest * size_ || end < start ||
+      (!is_own && next - end > close * size_))
+    return false;
+  return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+    return std::abs(lines_[i].base - base) < 0.1 * size_ &&
+           std::ranges::any_of(lines_[i].glyphs, [&](size_t glyph) {
+             return std::abs(start - left_of(glyph) - page_.glyphs[glyph].width) < close * size_;
+           });
+  });
+}
+
 bool Room::holds(size_t glyph) const {
   const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
   const double base = base_of(glyph);
@@ -1144,8 +1191,9 @@ bool Room::is_taken(double left, double right, double base) const {
     const double third = (to - from) / 3;
     const pdf::Rect part{from + third, std::max(core.bottom, it.box.bottom), to - third,
                          std::min(core.top, it.box.top)};
-    // As high as capitals are, the old ones reached it, too.
-    return part.bottom > base + small_letters * size_ ? !was_crossed(part) : !was_touched(part);
+    // As high as capitals are, and right below the line, the old ones reached it, too.
+    const bool is_inside = part.bottom <= base + small_letters * size_ && part.top >= base;
+    return is_inside ? !was_touched(part) : !was_crossed(part);
   });
 }
 

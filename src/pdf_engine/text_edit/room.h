@@ -54,6 +54,9 @@ class Room {
   bool has_accent(size_t glyph) const;
   /// Whether the next text begins right where a row ended, as the rest of a formula does.
   bool touches_next(double right, double base) const;
+  /// Whether an icon among the words, right behind one of them, would stand behind a hole if the
+  /// text before it ended at `right`. The words behind it begin at `next`, or are another text.
+  bool leaves_icon(double right, double next, double base) const;
   double left_of(size_t glyph) const;
   double base_of(size_t glyph) const;
   /// A root, a sum or a piece of a large bracket hangs from its place: no letters could stand

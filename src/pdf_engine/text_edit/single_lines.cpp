@@ -166,6 +166,21 @@ double ParagraphFinder::blank_behind(const Line& line) const {
              : 0;
 }
 
+/// "€29" in front of a small "/month", which it must go on touching, and nothing in front of it.
+bool ParagraphFinder::has_unit_behind(const Line& line) const {
+  constexpr double small = 0.8, exact = 0.02, closest = 0.1, free = 1;
+  bool has_unit = false;
+  for (const size_t i : near(line.base, line.base, exact * line.size)) {
+    const Line& other = lines_[i];
+    if (&other == &line || !same_frame(line, other)) continue;
+    if (other.left < line.left && other.right > line.left - free * line.size) return false;
+    has_unit |= other.size < small * line.size &&
+                std::abs(other.left - line.right) < closest * line.size &&
+                is_letter(other.text.back());
+  }
+  return has_unit;
+}
+
 /// A line by itself goes by the edges that it shares with others. Equal places are no accident
 /// where they are exact; lines of the same length say nothing.
 void ParagraphFinder::align_single(Paragraph& paragraph) const {
@@ -190,7 +205,12 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
+  if (runs_across_page(page_, line)) return;
   const bool is_number = is_figure(line);
+  if (is_number && has_unit_behind(line)) {
+    paragraph.alignment = Alignment::Right;
+    return;
+  }
   if ((is_at_mark(line) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
     paragraph.alignment = Alignment::Center;
     return;
@@ -334,11 +354,26 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const bool is_leftmost = !is_centred && centres.sum() > 0 && line.left <= column_left + exact &&
                            centres.next == 0 && centres.others <= 2 && rights.sum() == 0 &&
                            begins_at_rule(line);
-  if (is_full || is_leftmost ||
-      (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
-      (is_weak && lefts.sum() == 0 &&
-       (begins_address ||
-        ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
+  // An amount at the end of its box. Short numbers are marks of charts.
+  constexpr size_t shortest_amount = 5;
+  constexpr double widest_margin = 1.2, much = 8;
+  const double after = cell_right - line.right;
+  const bool is_amount = is_number && line.text.size() >= shortest_amount &&
+                         lefts.sum() + centres.sum() == 0 &&
+                         (ends_cell(line, cell_left, cell_right, 2) ||
+                          (std::ranges::none_of(line.text, is_letter) && after > 0 &&
+                           after < widest_margin * line.size && std::isfinite(cell_left) &&
+                           line.left - cell_left > much * std::max(after, line.size)));
+  // "Fig. 3.  What it shows": the text behind a label fills the rest of the line.
+  const Line* label = is_long ? text_before(line) : nullptr;
+  const bool is_behind_label = label && line.left - label->right < 1.5 * line.size;
+  if (is_amount)
+    paragraph.alignment = Alignment::Right;
+  else if (is_full || is_leftmost || is_behind_label ||
+           (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
+           (is_weak && lefts.sum() == 0 &&
+            (begins_address ||
+             ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
     paragraph.alignment = Alignment::Left;
   else if (figures_end > 2 * figures_differ && lefts.sum() == 0 && rights.next > 0)
     paragraph.alignment = Alignment::Right;
@@ -482,10 +517,10 @@ bool ParagraphFinder::is_before_mark(const Line& line) const {
 }
 
 /// As prices do.
-bool ParagraphFinder::ends_cell(const Line& line, double left, double right) {
+bool ParagraphFinder::ends_cell(const Line& line, double left, double right, double times) {
   const double before = line.left - left, after = right - line.right;
   return std::ranges::none_of(line.text, is_letter) && std::isfinite(before + after) &&
-         after < 0.6 * line.size && before > std::max(line.size, 4 * after);
+         after < 0.6 * line.size && before > std::max(line.size, times * after);
 }
 
 /// Drawing programs measure letters in their own way.

@@ -303,6 +303,23 @@ std::string rule_path(const ShownRule& rule, const pdf::Rect& box) {
     Place at = (*inverse)(x, y);
     return fmt_number(at.x) + " " + fmt_number(at.y);
   };
+  if (!rule.outline.empty()) {
+    // Its corners keep their shape.
+    const pdf::Rect& old = rule.box;
+    const auto moved = [](double at, double from, double to, double new_from, double new_to) {
+      return 2 * at < from + to ? new_from + at - from : new_to + at - to;
+    };
+    std::string path;
+    for (const content::walk::PathPart& part : rule.outline) {
+      for (size_t i = 0; i < (part.operation == 'c' ? 3 : part.operation == 'h' ? 0 : 1); ++i)
+        path += point(moved(part.points[i].x, old.left, old.right, box.left, box.right),
+                      moved(part.points[i].y, old.bottom, old.top, box.bottom, box.top)) +
+                " ";
+      path += part.operation;
+      path += ' ';
+    }
+    return path;
+  }
   if (rule.stroked) {
     const bool lies = box.width() > box.height();
     const double x = (box.left + box.right) / 2, y = (box.bottom + box.top) / 2;

@@ -147,9 +147,11 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
       return &lines_[i] != &other && lines_[i].text == other.text;
     });
   };
+  // Nor do lines count that would not fit into its cell.
+  const double border = count > 1 ? cell_around(first, last).second : INFINITY;
   for (size_t i : near(last.base, first.base, 30 * size))
     if (const Line& other = lines_[i];
-        !is_repeated(other) && !ends_with_square_stop(other) &&
+        other.right < border && !is_repeated(other) && !ends_with_square_stop(other) &&
         std::abs(other.left - left) < 0.5 * size && std::abs(other.size / size - 1) < 0.12 &&
         same_frame(first, other) &&
         (entries_[paragraph.lines[0]].is_typewriter || !entries_[i].is_typewriter))
@@ -832,6 +834,14 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       entries_[static_cast<size_t>(&next - lines_.data())].is_typewriter &&
       !entries_[static_cast<size_t>(&line - lines_.data())].is_typewriter &&
       paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size)
+    return true;
+  // So do the steps of a program below what they belong to.
+  const auto is_program = [&](const Line& it) {
+    const Entry& entry = entries_[static_cast<size_t>(&it - lines_.data())];
+    return entry.has_one_width && entry.is_typewriter;
+  };
+  if (paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size &&
+      is_program(line) && is_program(next))
     return true;
   // Behind the first, only a line that begins on purpose is indented.
   const bool is_first = &line == &lines_[paragraph.lines[0]];

@@ -193,6 +193,17 @@ TEST_F(EditToolTest, TypesOnInItsOwnTextWhereItLiesOverAnother) {
   EXPECT_THAT(pages->desktop.clipboard(), ::testing::HasSubstr("lies over it"));
 }
 
+TEST_F(EditToolTest, UndoKeepsWhatWasSavedMeanwhile) {
+  open(viewer::numbered_pages(1));
+  click(0, {100, 135});
+  pages->desktop.wait_until([&] { return is_open(); });
+  window().press("end").type("!!");
+  const auto saved = host->tool().update([](tool::Tool& it) { return it.bring_in(); });
+  pages->desktop.wait_until([&] { return saved.is_finished(); });
+  window().type("??").press("ctrl-z ctrl-a ctrl-c");
+  EXPECT_THAT(pages->desktop.clipboard(), ::testing::EndsWith("!!"));
+}
+
 TEST_F(EditToolTest, UndoTakesBackALook) {
   open(viewer::numbered_pages(1));
   click(0, {100, 135});

@@ -18,12 +18,14 @@ TEST(RecogniseText, APageGetsItsTextInOneStep) {
   TestApp desktop;
   TestWindow window = open_empty_window(desktop);
   const engine::Engine engine = engine::test_engine();
+  // "HILL", in bars.
+  constexpr std::string_view word =
+      "30 30 5 30 re 48 30 5 30 re 35 43 13 5 re 62 30 5 30 re 76 30 5 30 re 81 30 12 5 re "
+      "100 30 5 30 re 105 30 12 5 re f";
   const std::string pdf = pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 80] /Contents 4 0 R /Resources "
-       "<< /Font << /F 5 0 R >> >> >>",
-       "<< /Length 37 >>\nstream\nBT /F 40 Tf 30 30 Td (Letter) Tj ET   \nendstream",
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"});
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 80] /Contents 4 0 R >>",
+       pdf::stream_object("", word)});
   const auto document =
       make_entity<Document>(engine, engine::need(engine.open_bytes(pdf).wait()), "Scan");
   window.update([&](Window& it) {

@@ -32,5 +32,19 @@ TEST(ChangeCheck, RefusesWhatChangesElsewhere) {
   EXPECT_EQ(check(smaller), "this text cannot be edited here");
 }
 
+TEST(ChangeCheck, AcceptsThinLinesThatMoveByHalfADot) {
+  const auto stem = [](uint32_t from, uint8_t first, uint8_t second) {
+    CheckedLook result = look(0);
+    for (uint32_t y = 0; y < 20; ++y)
+      for (int channel = 0; channel < 3; ++channel) {
+        result.picture.pixels[4 * (60 * y + from) + channel] = first;
+        result.picture.pixels[4 * (60 * y + from + 1) + channel] = second;
+      }
+    return result;
+  };
+  EXPECT_TRUE(check_change(stem(5, 128, 127), stem(5, 0, 255), MustChange::No));
+  EXPECT_FALSE(check_change(stem(5, 128, 127), stem(5, 0, 127), MustChange::No));
+}
+
 }  // namespace
 }  // namespace pdf_editor::content

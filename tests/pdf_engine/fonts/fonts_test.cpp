@@ -373,6 +373,8 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
   const std::string table = "1 beginbfchar <69> <27E9> endbfchar";
   const std::string ornament = "1 beginbfchar <61> <275B> endbfchar";
   const std::string line_end = "1 beginbfchar <21> <000A> endbfchar";
+  const std::string title = "4 beginbfchar <41> <61> <42> <62> <43> <43> <C9> <E9> endbfchar";
+  const std::string numbers = "3 beginbfchar <41> <61> <42> <62> <43> <78> endbfchar";
   const Reader reader = open_pdf(small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [] /Count 0 >>",
        "<< /Type /Font /Subtype /Type1 /BaseFont /CMSY10 /FirstChar 102 /LastChar 105 "
@@ -386,7 +388,11 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
        "0 R >>",
        fmt::format("<< /Length {} >>\nstream\n{}\nendstream", ornament.size(), ornament),
        "<< /Type /Font /Subtype /TrueType /Encoding /WinAnsiEncoding /ToUnicode 11 0 R >>",
-       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", line_end.size(), line_end)}));
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", line_end.size(), line_end),
+       "<< /Type /Font /Subtype /TrueType /Encoding /WinAnsiEncoding /ToUnicode 13 0 R >>",
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", title.size(), title),
+       "<< /Type /Font /Subtype /TrueType /Encoding /WinAnsiEncoding /ToUnicode 15 0 R >>",
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", numbers.size(), numbers)}));
   const auto signs = ShownFont::read(reader, Object(Reference{3, 0}));
   EXPECT_EQ(signs->text(102), U"{");
   EXPECT_EQ(signs->text(105), U"\u27e9");
@@ -397,6 +403,9 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
   const auto numbered = ShownFont::read(reader, Object(Reference{8, 0}));
   EXPECT_EQ(numbered->text(97) + numbered->text(28), U"afi") << "no ornaments";
   EXPECT_EQ(ShownFont::read(reader, Object(Reference{10, 0}))->text('!'), U" ");
+  const auto capitals = ShownFont::read(reader, Object(Reference{12, 0}));
+  EXPECT_EQ(capitals->text('B') + capitals->text(0xc9), U"B\u00c9") << "shown in capitals";
+  EXPECT_EQ(ShownFont::read(reader, Object(Reference{14, 0}))->text('B'), U"b");
 }
 
 TEST(HintedLetters, StandOnWholeDots) {

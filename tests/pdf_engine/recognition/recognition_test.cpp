@@ -88,6 +88,16 @@ TEST(Recognition, ReadsWhatAPictureShows) {
   EXPECT_GT(new_place.width, 50);
 }
 
+TEST(Recognition, LeavesOutWordsThatAreThere) {
+  Engine engine = test_engine();
+  const auto document = need(engine.open_bytes(sample_pdf()).wait());
+  const std::vector<PageEntry> page = {(*document.pages)[2]};
+  const auto all = recognise_pages(engine, document.document, page, Language::English);
+  EXPECT_TRUE(all && all->size() == 1);
+  const auto missing = recognise_missing_text(engine, document.document, page, Language::English);
+  EXPECT_TRUE(missing && missing->empty());
+}
+
 TEST(Recognition, LeavesOutHeadersOfThisProgram) {
   Engine engine = test_engine();
   auto document = need(engine.open_bytes(sample_pdf()).wait());

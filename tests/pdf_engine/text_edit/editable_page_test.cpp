@@ -38,9 +38,9 @@ std::string page(std::string_view content, int rotate = 0) {
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light "
        "/CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 0 >> /DW 1000 >>] >>",
        "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>",
-       // Its capitals say that they are small letters, too, and "#" that a blank belongs to it.
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding /ToUnicode "
-       "10 0 R >>",
+       // Its small capitals are small letters, too, and "#" says that a blank belongs to it.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /BaseEncoding "
+       "/WinAnsiEncoding /Differences [65 /a.sc /b.sc] >> /ToUnicode 10 0 R >>",
        stream("1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <41> <5a> <0061> "
               "<61> <7a> <0061> endbfrange 1 beginbfchar <23> <00780020> endbfchar"),
        // Nothing but a quotation mark.
@@ -603,6 +603,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Td (It was a bright cold day in April, and the clocks) Tj -8 -12 Td (were striking "
        "thirteen for all of the people) Tj ET",
        "2. All of the gardens"},
+      {"a full line of a cell, and a longer text below the table",
+       "18 280 m 18 312 l S 110 280 m 110 312 l S 18 280 m 110 280 l S BT /F 10 Tf 20 300 Td (All "
+       "of the houses) Tj 0 -12 Td (and the gardens) Tj 2 -40 Td (It was a bright cold day) Tj ET",
+       "All of the houses and the gardens"},
       {"a title with a tab in it, and one line below both words",
        "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
        "Houses Gardens"},
@@ -659,6 +663,14 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   EXPECT_THAT(rows({.new_text = text}),
               ElementsAre("20 100 All of the houses and then ", "20 112 all of the gardens in it ",
                           "20 124 is an old town, open-", "20 136 handedly done. It is so."));
+  // All gaps of its line stay alike.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 6.515 Tw (is an old town, where) Tj T* 2.565 Tw (open-handedly "
+      "done. It is) Tj T* 4.988 Tw (all of the gardens in it) Tj T* .872 Tw (All of the houses and "
+      "then) Tj T* 0 Tw (so.) Tj ET");
+  text = texts->texts()[0].text;
+  text.replace(text.find(" where"), 6, "");
+  EXPECT_EQ(places(texts->texts()[0].text, text), "20 is 37 an 58 old 81 town, 114 open-");
 }
 
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
@@ -1159,6 +1171,12 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
   }
   open("BT /F 10 Tf 20 300 Td (9999) Tj 0 -30 Td (8888) Tj ET 2 290 42 25 re S 2 260 42 25 re S");
   for (const auto& price : texts->texts()) EXPECT_EQ(price.alignment, Alignment::Right);
+  open("5 290 55 25 re f 1 g BT /F 10 Tf 20 300 Td (9999,00) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a sum that nearly fills its box";
+  open("BT /F 20 Tf 100 300 Td (9999) Tj /F 7 Tf 44.5 0 Td (/month) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price in front of its unit";
+  open("5 290 200 25 re S BT /F 10 Tf 158.86 300 Td (9999,00) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price with a wide margin";
 }
 
 TEST_F(EditPage, FullLinesOfFewWordsAreNoTable) {
@@ -1376,6 +1394,18 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
   } cases[] = {
       {"a curve", "BT /F 10 Tf 20 300 Td (a) Tj ET 60 280 m 50 300 50 306 60 330 c S", "a",
        "a longer label"},
+      {"the side of a pale box with round corners",
+       "q /P gs 14 290 m 66 290 l 70 290 70 290 70 294 c 70 316 l 70 320 70 320 66 320 c 14 320 l "
+       "10 320 10 320 10 316 c 10 294 l 10 290 10 290 14 290 c f Q BT /F 10 Tf 20 300 Td (a) Tj "
+       "ET",
+       "a", "a longer label"},
+      {"the next head, above lines that begin where theirs do",
+       "BT /F 10 Tf 20 300 Td (one) Tj 60 0 Td (two) Tj 60 0 Td (one) Tj /F 6 Tf -60 -9 Td (more "
+       "about these two) Tj ET",
+       "two", "two garden houses"},
+      {"the margin, behind a label",
+       "BT /F 10 Tf 120 300 Td (comments) Tj 50 0 Td (:) Tj 7 0 Td (abc@de.fg) Tj ET",
+       "comments : abc@de.fg", "comments : a-longer-name@and-address.org"},
       {"a line that ended at the text", "BT /F 10 Tf 20 300 Td (a) Tj ET 26 303 m 290 303 l S", "a",
        "a label"},
       {"what stands under a word that moves",
@@ -1570,6 +1600,36 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "It was a bright cold day in April, and all",
        "It was a bright cold day in April, and all of",
        "20 It 38 was 62 a 74 bright 116 cold 146 day 170 in 188 April, 230 and 254 all"},
+      {"an item whose first line has gone begins where it did",
+       "BT /F 10 Tf 20 300 Td (1.) Tj 15 0 Td (It was a bright cold day in April, and all of) Tj "
+       "0 -12 Td (the clocks) Tj ET",
+       "1. It was a bright cold day in April, and all of the clocks", "1. the clocks",
+       "20 1. 35 the 52 clocks"},
+      {"names behind equal titles have lines of their own",
+       "BT /F 10 Tf 12 TL 20 300 Td (prof. dr. A. House, of the garden) Tj T* (prof. dr. B. River, "
+       "of "
+       "the house) Tj T* (prof. dr. C. Day) Tj ET",
+       "prof. dr. A. House, of the garden", "prof. dr. A. House, of all the gardens",
+       "20 prof. 43 dr. 57 A. 69 House, 104 of 115 all 128 the 145 gardens"},
+      {"so have the steps of a program",
+       "BT /M 10 Tf 12 TL 20 300 Td (if a then override all of it) Tj 12 -12 Td (house = day) Tj "
+       "ET",
+       "if a then override all of it\nhouse = day", "if a then all\nhouse = day",
+       "20 if 38 a 50 then 80 all"},
+      {"links below each other have no line of a fraction between them",
+       "BT /F 10 Tf 20 314 Td (one) Tj 0 -14 Td (eno) Tj ET 20 312 m 36.68 312 l S 20 298 m 36.68 "
+       "298 l S",
+       "eno", "eno and more", "20 eno 39 and 59 more"},
+      {"output that is as long as the one above",
+       "BT /M 10 Tf 20 340 Td ([1] +exp\\(2.92\\)) Tj 0 -40 Td ([1] +exp\\(6.31\\)) Tj ET",
+       "[1] +exp(6.31)", "[1] +exp(6.3", "20 [1] 44 +exp(6.3"},
+      {"two texts of a header, one at each margin",
+       "BT /F 10 Tf 42.17 380 Td (It was a bright cold day in April) Tj 155.07 0 Td (Chapter 1234) "
+       "Tj "
+       "ET",
+       "It was a bright cold day in April Chapter 1234",
+       "It was a bright cold day in April Chapter 1",
+       "42 It 51 was 71 a 79 bright 107 cold 128 day 147 in 158 April 214 Chapter 252 1"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
@@ -1873,6 +1933,22 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   ASSERT_EQ(rules.size(), 3u);
   for (const ShownRule& rule : rules)
     EXPECT_NEAR(rule.box.width(), texts->texts()[0].box.width + (rule.ground.empty() ? 0 : 4.5), 1);
+
+  // The colour has round corners, which stay as they are. With a frame around it, it stays.
+  const std::string rounded =
+      "44 297 m 57 297 l 58 297 59 298 59 299 c 59 307 l 59 308 58 309 57 309 c 44 309 l "
+      "43 309 42 308 42 307 c 42 299 l 42 298 43 297 44 297 c h ";
+  const std::string code = "BT /F 10 Tf 20 300 Td (Look here) Tj ET";
+  open("1 1 0 rg " + rounded + "f 0 g " + code);
+  const pdf::Rect before = texts->model().page.rules.at(0).box;
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Now look here"}}), "");
+  ASSERT_EQ(texts->model().page.rules.size(), 1u);
+  const ShownRule& colour = texts->model().page.rules[0];
+  EXPECT_GT(colour.box.left, before.left + 10);
+  EXPECT_NEAR(colour.box.width(), before.width(), 0.1);
+  EXPECT_EQ(colour.outline.size(), 10u);
+  open("1 1 0 rg " + rounded + "f 0 g " + rounded + "S " + code);
+  EXPECT_TRUE(texts->model().page.rules.empty());
 
   // The colours of two cells belong to no words.
   open(

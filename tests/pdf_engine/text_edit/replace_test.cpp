@@ -264,6 +264,7 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
   EXPECT_THAT(divided("photon", "like", "I like a photon."), ::testing::HasSubstr("photon-like"));
   EXPECT_THAT(divided("fixed", "rate", "The rate is low."), ::testing::HasSubstr("fixed-rate"));
   EXPECT_THAT(divided("user", "aided", "Nobody knows."), ::testing::HasSubstr("user-aided"));
+  EXPECT_THAT(divided("non", "free", "It is free."), ::testing::HasSubstr("non-free"));
   EXPECT_THAT(divided("confed", "eration", "The lineage is long."),
               ::testing::HasSubstr("confederation"));
   EXPECT_THAT(divided("photon", "like", "It was photon-like."),
