@@ -333,14 +333,21 @@ double LetterCase::unsaid_width(const ShownFont& font, uint32_t code, char32_t c
   if (font.name().empty())
     if (const auto seen = seen_widths(font).find(code); seen != seen_widths(font).end())
       return seen->second - font.width(code);
-  if (!is_filler(font, code)) return 0;
+  // Some programs mix up the widths of signs and accents.
+  const bool fills = is_filler(font, code);
+  const bool may_be_mixed_up = character >= first_foreign && !is_square(character) &&
+                               font.kind() == ShownFont::Kind::TrueType && font.is_embedded() &&
+                               !codes_[&font].contains(code);
+  if (!fills && !may_be_mixed_up) return 0;
   // As much white behind the letter as there is in front of it.
   float left = INFINITY, right = -INFINITY;
   for (const auto& [drawn, shape] : drawn_letters(reader_, font, {{character, code}}))
     for (const LetterShape::Step& step : shape.steps)
       if (step.kind != LetterShape::Step::Kind::Close)
         left = std::min(left, step.points[0].x), right = std::max(right, step.points[0].x);
-  const double missing = left < right ? left + right - font.width(code) : 0;
+  constexpr double clearly = 0.15;
+  double missing = left < right ? left + right - font.width(code) : 0;
+  if (!fills && std::abs(missing) < clearly) missing = 0;
   return unsaid_widths_[&font][code] = missing;
 }
 
@@ -607,9 +614,11 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
         return u_isUAlphabetic(static_cast<UChar32>(it.first)) != 0;
       }) >= several)
     entry->second = pdf::fonts::stand_ins(letters, [&](const FontLook& it) {
-      // Small capitals are as heavy as the others, and heavier when they are enlarged.
+      // Slanted letters of typewriters hardly differ from the upright ones in shape. Small capitals
+      // are as heavy as the others, and heavier when they are enlarged.
       return (it.generic == GenericClass::Monospace) == is_typewriter &&
-             (it.italic || !look.italic) && (it.bold == look.bold || !small);
+             (it.italic || !look.italic || !is_typewriter) &&
+             (it.bold == look.bold || !small || *small > 0.9);
     });
   const double scale = is_typewriter ? scale_of_typewriter(font) : 1;
   if (entry->second.empty())

@@ -1175,7 +1175,9 @@ Word& RowBuilder::open_word(char32_t first) {
 
 /// Between new words: justified lines have gaps of their own.
 double RowBuilder::usual_gap(bool joined) const {
-  const double blank = joined ? 0 : letters_.blank(shown_, style_);
+  // Letters that are spread out stand off from blanks, too.
+  const double blank =
+      joined ? 0 : letters_.blank(shown_, style_) + 2 * spread_of(page_, page_.shown[shown_]);
   constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
   // Beside the signs of a formula they are narrower than between words.

@@ -75,6 +75,8 @@ TEST(FontNames, LeadToFontsOfTheSameLook) {
   for (const Case& each :
        {Case{"SFTI1095", "LMRoman-Italic", 10.95, ""}, Case{"CMBX12~f", "LMRoman-Bold", 12, ""},
         Case{"LMSans8-Regular-Identity-H", "LMSans-Regular", 8, ""},
+        Case{"LMTypewriter10-LightCondensed", "LMMonoLtCond-Regular", 10, ""},
+        Case{"grxn1000", "LMRoman-Bold", 10, ""},
         Case{"NimbusRomNo9L-Medi", "", 10, "Nimbus Roman"},
         Case{"Calibri-Light", "", 10, "Carlito"},
         Case{"BitstreamVeraSansMono-Bold", "", 10, "DejaVu Sans Mono"},
@@ -104,6 +106,21 @@ TEST(StandIn, LooksLikeTheLettersThatAreThere) {
     EXPECT_EQ(LiberationFont::for_look(found[0].look), font);
     EXPECT_NEAR(found[0].scale, 0.8, 0.01);
   }
+}
+
+TEST(StandIn, HasCapitalsOfTheirHeight) {
+  const auto outlines = Outlines::open(liberation_font_data({}));
+  ASSERT_TRUE(outlines);
+  DrawnLetters letters;
+  for (const char32_t letter : U"HELPmoreans") {
+    const float height = letter < U'a' ? 1.1f : 1;
+    for (auto& step : (letters[letter] = outlines->letter(letter)).steps)
+      for (auto& point : step.points) point.y *= height;
+  }
+  const auto found = stand_ins(letters, [](const FontLook& look) { return look == FontLook{}; });
+  ASSERT_FALSE(found.empty());
+  EXPECT_NEAR(found.back().scale, 1, 0.01);
+  EXPECT_NEAR(found.back().high_scale, 1.1, 0.01);
 }
 
 TEST(DrawnLetters, AreThoseThatTheEncodingNames) {
