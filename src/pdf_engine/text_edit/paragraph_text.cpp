@@ -357,7 +357,7 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
   // The entries of a menu are all equally far apart.
   const auto is_menu_gap = [&](const Word& word) {
     constexpr double exact = 0.02;
-    return !flows && word.tab && !word.leader &&
+    return !flows && paragraph_.alignment != Alignment::Justify && word.tab && !word.leader &&
            std::ranges::count_if(words, [&](const Word& other) {
              return other.tab && std::abs(other.gap - word.gap) < exact * line.size;
            }) > 1;
