@@ -320,6 +320,11 @@ class Flow {
         part.end = row.words.size();
         if (!may_go_on_below(row, part.first, end - left) || (row.ends_early && is_cut_short(end)))
           return Err(LayoutError::NoRoom);
+        // Half a word would stand by itself.
+        const Word& last = carried_.back();
+        if (!row.ends_early && has_tabs(i + 1) &&
+            (last.goes_on || last.letters.back().character == nothing))
+          return Err(LayoutError::NoRoom);
         if (row.ends_early || has_tabs(i + 1)) insert_row(i, part.first);
         rows_[i].ends_early = false;
       } else if (is_last) {
