@@ -440,8 +440,13 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
         left = std::min(left, word.left + letter.x);
         right = std::max(right, word.left + letter.x + letter.width);
       }
+    // A line under the blank in front of a word does not go out of the column with it.
+    const Word* first = row.words.empty() ? nullptr : &row.words.front();
+    const bool had_blank = attached.is_underline() && first && left <= first->left &&
+                           first->gap > 0 && attached.before > 0.5 * first->gap;
     if (left < right)
-      places.push_back({std::min(left - attached.before, attached.left), row.base + attached.bottom,
+      places.push_back({std::min(had_blank ? left : left - attached.before, attached.left),
+                        row.base + attached.bottom,
                         std::max(right + attached.after, attached.right), row.base + attached.top});
   }
   // "EV_CLEAR" becomes "E_CLEAR": it goes from one word to the other, wherever they are now.

@@ -322,6 +322,11 @@ class Flow {
         part.end = row.words.size();
         if (!may_go_on_below(row, part.first, end - left) || (row.ends_early && is_cut_short(end)))
           return Err(LayoutError::NoRoom);
+        // Half a word would stand by itself.
+        const Word& last = carried_.back();
+        if (!row.ends_early && has_tabs(i + 1) &&
+            (last.goes_on || last.letters.back().character == nothing))
+          return Err(LayoutError::NoRoom);
         if (row.ends_early || has_tabs(i + 1)) insert_row(i, part.first);
         rows_[i].ends_early = false;
       } else if (is_last) {
@@ -462,19 +467,17 @@ class Flow {
   void adapt_gaps(std::vector<Word>& words, const std::vector<Word>& others, bool is_last) const {
     if (setting_.alignment != Alignment::Justify) return;
     // Those inside of formulas stay as they are.
-    const auto counts = [&](const Word& word) {
-      return !word.tab && !word.joined && !word.bound && word.gap > thin_gap * setting_.size;
+    const auto counts = [&](const std::vector<Word>& all, size_t i) {
+      const Word& word = all[i];
+      const bool are_words = word.text.size() > 1 && all[i - 1].text.size() > 1;
+      return !word.tab && !word.joined && !word.bound &&
+             (are_words || word.gap > thin_gap * setting_.size);
     };
     const auto usual = [&](const std::vector<Word>& all) {
-      std::vector<double> gaps, thin;
+      std::vector<double> gaps;
       for (size_t i = 1; i < all.size(); ++i)
-        if (counts(all[i]))
-          gaps.push_back(all[i].gap);
-        else if (!all[i].tab && !all[i].joined && !all[i].bound)
-          thin.push_back(all[i].gap);
-      // All of a full line may be as thin.
-      constexpr size_t several = 3;
-      return median(gaps.empty() && thin.size() >= several ? thin : gaps, 0);
+        if (counts(all, i)) gaps.push_back(all[i].gap);
+      return median(gaps, 0);
     };
     const double own = usual(words);
     double wanted = usual(others);
@@ -482,7 +485,7 @@ class Flow {
     if (wanted <= 0 && is_last && own > wide * setting_.blank) wanted = setting_.blank;
     if (own <= 0 || wanted <= 0) return;
     for (size_t i = 1; i < words.size(); ++i)
-      if (counts(words[i])) words[i].gap *= wanted / own;
+      if (counts(words, i)) words[i].gap *= wanted / own;
   }
 
   /// A hole that is no wider than those of other lines, or that the gaps can fill, moves nothing.

@@ -139,6 +139,12 @@ bool begin_alike(std::u32string_view line, std::u32string_view next) {
         return a == b || (u_isdigit(static_cast<UChar32>(a)) && u_isdigit(static_cast<UChar32>(b)));
       }))
     return true;
+  // "* One remark" and "** another one"
+  const auto begins_remark = [](std::u32string_view text) {
+    const size_t end = text.find_first_not_of(U"*†‡");
+    return end != text.npos && end > 0 && text[end] == U' ';
+  };
+  if (begins_remark(line) && begins_remark(next)) return true;
   size_t words = 0, same = 0;
   bool has_joint = false;
   for (; same < std::min(line.size(), next.size()) && line[same] == next[same]; ++same) {

@@ -357,7 +357,7 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
   // The entries of a menu are all equally far apart.
   const auto is_menu_gap = [&](const Word& word) {
     constexpr double exact = 0.02;
-    return !flows && word.tab && !word.leader &&
+    return !flows && paragraph_.alignment != Alignment::Justify && word.tab && !word.leader &&
            std::ranges::count_if(words, [&](const Word& other) {
              return other.tab && std::abs(other.gap - word.gap) < exact * line.size;
            }) > 1;
@@ -389,8 +389,9 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     word.tab |= is_item || is_cell;
     // Behind a full stop many writers leave more room, and what follows may stand below others.
     constexpr size_t a_few = 3;
-    const bool begins_sentence = i - first >= a_few && last.text.ends_with(U'.') &&
-                                 u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0;
+    const bool begins_sentence =
+        i - first >= a_few && last.text.ends_with(U'.') &&
+        (flows || u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0);
     if (word.tab && may_be_blank && !is_item && !is_cell && !menu_gaps[i] && !word.leader &&
         !last.leader &&
         (begins_sentence || (!begins_column(line, word.left) &&
@@ -452,6 +453,11 @@ bool RowBuilder::is_divided(const Line& line, double from, double to) const {
         (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge))
       return false;
     const pdf::Rect box = content::bounds(turn, obstacle.box);
+    // The colour behind a word begins and ends with it, that of a cell has room for more.
+    const double exact = 0.02 * line.size;
+    if (obstacle.kind == Obstacle::Kind::Edge &&
+        (std::abs(box.left - to) < exact || std::abs(box.right - from) < exact))
+      return false;
     return box.height() > line.size && box.left > from - slack && box.right < to + slack &&
            box.bottom < line.base + slack && box.top > line.base + 0.6 * line.size;
   });
