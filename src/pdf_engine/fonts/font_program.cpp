@@ -64,6 +64,8 @@ std::optional<FontProgram> read_type1(std::string_view font) {
   if (border == font.npos) return std::nullopt;
   FontProgram program;
   program.encoding = read_encoding(font.substr(0, border));
+  program.has_standard_encoding =
+      font.substr(0, border).find("/Encoding StandardEncoding") != font.npos;
   program.slant = read_slant(font.substr(0, border));
   const std::string secret = type1_private_part(font);
   size_t start = secret.find("/CharStrings");

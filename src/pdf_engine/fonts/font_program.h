@@ -29,6 +29,7 @@ struct FontProgram {
   std::map<uint8_t, std::string> encoding;
   /// The same for a byte, or nothing.
   std::string_view encoded_name(uint32_t code) const;
+  bool has_standard_encoding = false;
 
   // TrueType: which glyph a character or a byte stands for.
   std::map<char32_t, uint16_t> unicode, symbols, mac;

@@ -1,5 +1,6 @@
 #include "pdf_engine/fonts/letters.h"
 
+#include "pdf_engine/fonts/encodings.h"
 #include "pdf_engine/fonts/font_program.h"
 #include "pdf_engine/fonts/glyph_names.h"
 #include "pdf_engine/fonts/win_ansi.h"
@@ -29,7 +30,11 @@ class SimpleGlyphs {
     if (!font_.is_embedded()) return !name.empty() || content::winansi_code(character);
     if (!program_) return false;
     // Some programs number the glyphs, and only their file says which byte stands for which.
-    if (name.empty() && !font_.dictionary().get("Encoding")) name = program_->encoded_name(code);
+    if (name.empty() && !font_.dictionary().get("Encoding")) {
+      // Whatever the text beside it says.
+      if (program_->has_standard_encoding) return standard_encoding()[code] == character;
+      name = program_->encoded_name(code);
+    }
     if (program_->glyphs == FontProgram::Glyphs::Named)
       return program_->names.contains(name.empty() ? "?" : name) || texts_.contains({character});
     // A blank has no outline. Where it has no glyph either, that for missing letters is shown.

@@ -251,7 +251,9 @@ std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t ind
   if (!code) return std::nullopt;
   const auto small = has_small_capitals_ ? small_capital(font, character, shown) : std::nullopt;
   code = small ? small : usual_form(font, *code, character);
-  if (!has_width(font, *code, character)) return std::nullopt;
+  if (!has_width(font, *code, character) ||
+      (!codes_[&font].contains(code->value) && has_widths_of_others(font)))
+    return std::nullopt;
   NewLetter letter{.character = character, .bytes = font.bytes_of(*code), .font = index};
   measure(letter, font.width(code->value), shown, style);
   const ShownText& text = page_.shown[shown];
@@ -313,6 +315,33 @@ bool LetterCase::is_filler(const ShownFont& font, uint32_t code) {
   for (uint32_t other = first; other < end; ++other)
     same += !codes_[&font].contains(other) && font.width(other) == font.width(code);
   return same >= many;
+}
+
+/// A font may be in a document several times, each with other letters. Those that one of them does
+/// not need have their usual names there, but the widths of something else.
+bool LetterCase::has_widths_of_others(const ShownFont& font) {
+  const auto [entry, is_new] = has_widths_of_others_.try_emplace(&font, false);
+  if (!is_new || !font.is_embedded() || font.kind() == ShownFont::Kind::Composite ||
+      font.kind() == ShownFont::Kind::Type3 || look_of(font).generic == GenericClass::Monospace)
+    return entry->second;
+  std::map<char32_t, uint32_t> codes;
+  for (char32_t c = U'a'; c <= U'z'; ++c)
+    if (const auto code = letters_of(font).find(c);
+        code && !codes_[&font].contains(code->value) && !is_filler(font, code->value))
+      codes.emplace(c, code->value);
+  constexpr double least_white = -0.1, most_white = 0.24;
+  constexpr size_t several = 3;
+  size_t wrong = 0, all = 0;
+  for (const auto& [character, shape] : drawn_letters(reader_, font, codes)) {
+    float left = INFINITY, right = -INFINITY;
+    for (const LetterShape::Step& step : shape.steps)
+      if (step.kind != LetterShape::Step::Kind::Close)
+        left = std::min(left, step.points[0].x), right = std::max(right, step.points[0].x);
+    if (left >= right) continue;
+    const double white = font.width(codes.at(character)) - (right - left);
+    ++all, wrong += white < least_white || white > most_white;
+  }
+  return has_widths_of_others_[&font] = wrong >= several && 4 * wrong > all;
 }
 
 const std::map<uint32_t, double>& LetterCase::known_unsaid_widths(const ShownFont& font) {

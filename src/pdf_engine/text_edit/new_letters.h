@@ -128,6 +128,7 @@ class LetterCase {
   double unsaid_width(const ShownFont& font, uint32_t code, char32_t character);
   std::map<uint32_t, double> unsaid_widths(const ShownFont& font) const;
   const std::map<uint32_t, double>& known_unsaid_widths(const ShownFont& font);
+  bool has_widths_of_others(const ShownFont& font);
   bool is_filler(const ShownFont& font, uint32_t code);
 
   const pdf::Reader& reader_;
@@ -135,6 +136,7 @@ class LetterCase {
   std::map<const ShownFont*, std::set<uint32_t>> codes_;
   std::map<const ShownFont*, Letters> letters_;
   std::map<const ShownFont*, FontLook> looks_;
+  std::map<const ShownFont*, bool> has_widths_of_others_;
   std::map<const ShownFont*, bool> misread_;
   std::map<const ShownFont*, std::vector<pdf::fonts::StandIn>> stand_ins_;
   std::map<size_t, Square> squares_;

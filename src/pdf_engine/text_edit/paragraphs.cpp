@@ -449,7 +449,7 @@ bool ParagraphFinder::has_picture_before(const Line& line) const {
 
 /// The key of a chart shows how its lines are drawn.
 bool ParagraphFinder::has_sample_before(const Line& line) const {
-  constexpr double shortest = 1, longest = 4, farthest = 0.8, thickest = 0.5, exact = 0.15;
+  constexpr double shortest = 1, longest = 4, farthest = 0.85, thickest = 0.5, exact = 0.15;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule) return false;
