@@ -371,10 +371,11 @@ void RedactTool::show(size_t index) {
   const Found& found = found_[index];
   const auto position = document()->position_of(found.page.key.id);
   if (!position) return;
+  const engine::PageKey key = (*document()->pages())[*position].key;
   const engine::Rect& place = found.hit.rects.front();
   viewer_.update([&](viewer::PdfViewer& it) {
     it.reveal(*position, {{place.x, place.y}, {place.width, place.height}});
-    it.flash(found.page.key.id, found.hit.rects);
+    it.flash(key, found.hit.rects);
   });
 }
 

@@ -110,11 +110,12 @@ void CommentsPanel::show(size_t index) {
   const Mark& mark = marks_[index];
   const auto page = viewer_->document()->position_of(mark.id.page_id);
   if (!page) return;
+  const engine::PageKey key = (*viewer_->document()->pages())[*page].key;
   const engine::Rect& box = mark.box;
   viewer_.update([&](PdfViewer& it) {
     it.reveal(*page, box);
     it.select_mark(mark.id);
-    it.flash(mark.id.page_id, {box});
+    it.flash(key, {box});
   });
   list_.show_item(index);
 }

@@ -104,7 +104,7 @@ std::vector<MultiplyQuad> PdfViewer::State::overlays(size_t page) const {
     for (size_t match : found->second)
       add_marks(all, (*matches)[match].rects,
                 match == active_match ? colors.active_match : colors.match);
-  if (flash && flash->page_id == key(page).id) add_marks(all, flash->places, colors.match);
+  if (flash && flash->page == key(page)) add_marks(all, flash->places, colors.match);
   auto known = text(page);
   if (const TextRange range = selected_on(page); known && range.start < range.end) {
     const auto areas = text_areas(known->chars, range);

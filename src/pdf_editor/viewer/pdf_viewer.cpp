@@ -211,13 +211,13 @@ void PdfViewer::set_search_matches(SearchMatches matches, std::optional<size_t> 
   notify();
 }
 
-void PdfViewer::flash(uint64_t page_id, std::vector<engine::Rect> places) {
+void PdfViewer::flash(engine::PageKey page, std::vector<engine::Rect> places) {
   auto end = [](State* it) -> Task<void> {
     co_await sleep_for(3s);
     it->flash.reset();
     it->self.notify();
   };
-  state_->flash = State::Flash{page_id, std::move(places)};
+  state_->flash = State::Flash{page, std::move(places)};
   state_->flashing = spawn(end(state_.get()));
   notify();
 }

@@ -59,8 +59,8 @@ class PdfViewer : public framework::View {
   /// For the same: a press there takes the keyboard away from what is open or chosen beside it.
   static void leave_layers(const framework::WeakEntity<PdfViewer>& viewer);
 
-  /// Makes places on a page stand out for three seconds: "here it is".
-  void flash(uint64_t page_id, std::vector<engine::Rect> places);
+  /// Makes places on a page stand out for three seconds, or until the page changes: "here it is".
+  void flash(engine::PageKey page, std::vector<engine::Rect> places);
 
   /// The mark that commands such as Delete work on.
   using MarkId = content::marks::MarkId;

@@ -165,7 +165,7 @@ struct PdfViewer::State {
 
   // --- What stands out --------------------------------------------------------------------------
   struct Flash {
-    uint64_t page_id;
+    engine::PageKey page;
     std::vector<engine::Rect> places;
   };
   std::optional<Flash> flash;

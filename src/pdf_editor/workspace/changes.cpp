@@ -119,7 +119,7 @@ Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
   tab->viewer.update([&](viewer::PdfViewer& it) {
     if (!place) return it.scroll_to_page(changed.front());
     it.reveal(changed.front(), *place);
-    it.flash(pages[changed.front()].key.id, {*place});
+    it.flash(pages[changed.front()].key, {*place});
   });
 }
 
