@@ -885,9 +885,9 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   }));
   const bool has_two_kinds =
       (own.kind() == ShownFont::Kind::Type3 || is_foreign) && added > 0 && added < letters.size();
-  // Nor do digits of two fonts look like one number.
-  const bool has_mixed_digits =
-      missing_digits > 0 && missing_digits < std::ranges::count_if(text, is_digit);
+  // Nor do digits of two fonts look like one number, unless most have their own.
+  const auto digits = std::ranges::count_if(text, is_digit);
+  const bool has_mixed_digits = missing_digits < digits && 3 * missing_digits >= digits;
   if (has_two_kinds || has_mixed_digits ||
       (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
     if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
