@@ -379,7 +379,7 @@ class Flow {
       const size_t hyphen = word.letters[last].character - word.letters[0].character;
       const double head = word.letters[last].x + word.letters[last].width;
       if (hyphen < shortest || hyphen >= text.size() || text[hyphen] != U'-' ||
-          !are_letters(hyphen - shortest, shortest) || !are_letters(hyphen + 1, shortest) ||
+          !are_letters(hyphen - shortest, shortest) || !are_letters(hyphen + 1, shortest - 1) ||
           used + gaps + setting_.blank + head > width)
         continue;
       const double from = word.letters[last + 1].x;

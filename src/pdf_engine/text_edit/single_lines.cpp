@@ -338,7 +338,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const bool is_centred = (!is_remark && (is_middle(area.left, area.right, 2 * exact) ||
                                           is_middle(column_left, column_right, exact))) ||
                           is_middle(cell_left, cell_right, exact) ||
-                          is_middle_of_frame(line, cell_left, cell_right);
+                          is_middle_of_frame(line, cell_left, cell_right) ||
+                          is_middle_of_picture(line);
   // A sentence with an indent, which stands in the middle of the page by accident.
   constexpr std::u32string_view stops = U".:!?。．";
   if (stops.contains(line.text.back()) && !is_middle(column_left, column_right, exact) &&
@@ -438,6 +439,20 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                 ((has_twin || is_number) && ends_cell(line, cell_left, cell_right))
             ? Alignment::Right
             : alignment_at_rule(line);
+}
+
+/// What a picture right above or below the line is called.
+bool ParagraphFinder::is_middle_of_picture(const Line& line) const {
+  constexpr double narrowest = 3, farthest = 2, exact = 0.05;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::any_of(page_.pictures, [&](const ShownPicture& picture) {
+    const pdf::Rect box = content::bounds(turn, picture.seen());
+    const double below = box.bottom - line.base - line.size, above = line.base - box.top;
+    return box.width() > narrowest * line.size &&
+           std::abs(box.left + box.right - line.left - line.right) < 2 * exact * line.size &&
+           std::max(below, above) > -0.5 * line.size &&
+           std::max(below, above) < farthest * line.size;
+  });
 }
 
 /// All other texts begin further right, and nothing stands behind it: a heading, although one of
