@@ -38,11 +38,13 @@ std::string page(std::string_view content, int rotate = 0) {
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light "
        "/CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 0 >> /DW 1000 >>] >>",
        "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>",
-       // Its small capitals are small letters, too, and "#" says that a blank belongs to it.
+       // Its small capitals are small letters, too, "#" says that a blank belongs to it, and "-" is
+       // all signs that look like it.
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /BaseEncoding "
        "/WinAnsiEncoding /Differences [65 /a.sc /b.sc] >> /ToUnicode 10 0 R >>",
        stream("1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <41> <5a> <0061> "
-              "<61> <7a> <0061> endbfrange 1 beginbfchar <23> <00780020> endbfchar"),
+              "<61> <7a> <0061> endbfrange 2 beginbfchar <23> <00780020> <2d> <002d00ad2010> "
+              "endbfchar"),
        // Nothing but a quotation mark.
        "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] "
        "/FirstChar 39 /LastChar 39 /Widths [600] /Resources << >> /Encoding << /Differences [39 "
@@ -1086,6 +1088,13 @@ TEST_F(EditPage, AWordThatTakesTheStartOfADividedOneIsWhole) {
 TEST_F(EditPage, ReadsLettersWithBlanks) {
   open("BT /S 10 Tf 12 TL 20 300 Td (man#) Tj T* (man#) Tj ET");
   EXPECT_EQ(texts->texts().at(0).text, "manx\nmanx");
+}
+
+TEST_F(EditPage, AHyphenIsOneSignWhateverItsFontSays) {
+  open("BT /S 10 Tf 20 300 Td (may-one) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text, "may-one");
+  EXPECT_EQ(apply(ReplaceWord{key(), "may-\u00ad\u2010one", "may-two"}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "may-two");
 }
 
 TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
