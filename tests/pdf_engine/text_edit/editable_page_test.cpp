@@ -1186,6 +1186,8 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center) << "signs in the middle of a cell";
   open("BT /F 10 Tf 20 300 Td (9) Tj 60 0 Td (9) Tj -60 -12 Td (8) Tj 54.44 0 Td (99) Tj ET");
   for (const auto& number : texts->texts()) EXPECT_EQ(number.alignment, Alignment::Right);
+  open("BT /F 10 Tf 20 300 Td (9) Tj 60 0 Td (9) Tj -65.56 -12 Td (99) Tj 65.56 0 Td (8) Tj ET");
+  for (const auto& number : texts->texts()) EXPECT_EQ(number.alignment, Alignment::Right);
   open("5 290 55 25 re f 1 g BT /F 10 Tf 20 300 Td (9999,00) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a sum that nearly fills its box";
   open("BT /F 20 Tf 100 300 Td (9999) Tj /F 7 Tf 44.5 0 Td (/month) Tj ET");
@@ -1865,6 +1867,15 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "60 250 m 60 340 l 189.5 250 m 189.5 340 l S 3 w 80 303 m 100 303 l S "
        "BT /F 10 Tf 104 300 Td (Gardens) Tj ET",
        "Gardens", Alignment::Left},
+      {"two amounts with their names, which begin nearly at one place",
+       "BT /F 10 Tf 200 300 Td (bass: 899) Tj 1.67 -12 Td (bars: 499) Tj ET",
+       "bass: 899\nbars: 499", Alignment::Right},
+      {"the number of the page, right below a letter of the last line",
+       "BT /F 10 Tf 20 50 Td (It was a bright cold day in April, and) Tj 127.84 -13 Td (7) Tj ET",
+       "7", Alignment::Center},
+      {"the number of a typewritten page",
+       "BT /M 10 Tf 27 100 Td (It was a bright cold day in April) Tj 120 -60 Td (7) Tj ET", "7",
+       Alignment::Center},
   };
   for (const auto& it : cases) {
     open(it.content);
