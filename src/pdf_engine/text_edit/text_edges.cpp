@@ -691,7 +691,7 @@ bool ParagraphFinder::begins_anew(const Line& line, const Line& next,
 
 /// Programs end their lines on purpose, however long the next one is.
 bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
-  constexpr std::u32string_view signs = U"\\%#{}<@&$/|";
+  constexpr std::u32string_view signs = U"\\%#{}<@&$/|;";
   const size_t above = paragraph.lines[i - 1], line = paragraph.lines[i];
   const auto &upper = entries_[above], &lower = entries_[line];
   if (upper.is_spread && lower.is_spread) return true;

@@ -612,6 +612,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a title with a tab in it, and one line below both words",
        "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
        "Houses Gardens"},
+      {"comments of a program",
+       "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
+       "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
+       "by the name that it was given.) Tj ET",
+       "; tries to find out if a call is allowed, it will"},
       {"two blanks behind a sentence of a full line",
        "BT /F 10 Tf 12 TL 5 Tw 20 300 Td (registers of those houses.  In such a day, the) Tj T* "
        "(registers of those houses:  In such a day, all) Tj ET",
