@@ -134,6 +134,7 @@ class ParagraphFinder {
   double cell_right(const Line& upper, const Line& lower) const;
   bool has_circle_before(const Line& line) const;
   Alignment alignment_of(const Paragraph& paragraph, double size) const;
+  bool has_one_stretched_line(const Paragraph& paragraph) const;
   void measure(Paragraph& paragraph) const;
   void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
   void end_sentences(Paragraph& paragraph) const;

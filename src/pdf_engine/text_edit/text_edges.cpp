@@ -131,6 +131,24 @@ void ParagraphFinder::pull_in_stops(const Paragraph& paragraph, std::vector<doub
       ends[i] = letters;
 }
 
+/// The longest by far, in the same font as all others.
+bool ParagraphFinder::has_one_stretched_line(const Paragraph& paragraph) const {
+  constexpr double shorter = 2, long_line = 25, wider = 1.4;
+  const size_t full =
+      *std::ranges::max_element(paragraph.lines, {}, [&](size_t i) { return lines_[i].right; });
+  const Line& line = lines_[full];
+  const double gap = word_gap_of(line, 5);
+  double widest = 0;  // of the others
+  for (const size_t i : paragraph.lines) {
+    if (i == full) continue;
+    if (entries_[i].font != entries_[full].font || entries_[i].is_typewriter ||
+        lines_[i].right > line.right - shorter * line.size)
+      return false;
+    widest = std::max(widest, word_gap_of(lines_[i], 1));
+  }
+  return widest > 0 && gap > wider * widest && line.right - line.left > long_line * line.size;
+}
+
 void ParagraphFinder::measure(Paragraph& paragraph) const {
   size_t count = paragraph.lines.size();
   const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines[count - 1]];
@@ -222,6 +240,12 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     if (paragraph.alignment == Alignment::Left && is_justified &&
         !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size))
       paragraph.alignment = Alignment::Justify;
+  }
+  // Of several lines only one is full: its gaps are far wider than those of all others.
+  if (count > 2 && paragraph.alignment == Alignment::Left && has_one_stretched_line(paragraph)) {
+    paragraph.right = longest;
+    paragraph.has_edge = true;
+    paragraph.alignment = Alignment::Justify;
   }
   // A long word may have run off the page.
   const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};

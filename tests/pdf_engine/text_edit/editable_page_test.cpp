@@ -236,6 +236,17 @@ TEST_F(EditPage, WideLettersAndEqualEndsTellOfFullLines) {
     EXPECT_EQ(text.alignment, Alignment::Justify) << text.text;
 }
 
+TEST_F(EditPage, OneFullLineAmongShortOnesStaysFull) {
+  open(
+      "BT /F 8 Tf 10 TL 20 300 Td (What is a clock for?) Tj T* 2.5 Tw (It was a bright cold day in "
+      "April, and all of the clocks) Tj T* 0 Tw (were striking thirteen.) Tj ET");
+  const auto& text = texts->texts().at(0);
+  EXPECT_EQ(text.text,
+            "What is a clock for?\nIt was a bright cold day in April, and all of the clocks were "
+            "striking thirteen.");
+  EXPECT_EQ(text.alignment, Alignment::Justify);
+}
+
 TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, as told in section) Tj T* "
