@@ -23,7 +23,7 @@ bool is_bracketed(std::u32string_view text) {
 /// Goes to the next row with the word before it: "f ?", with a narrow gap in formulas and French.
 bool follows_closely(const Word& word) {
   constexpr std::u32string_view closing = U".,;:!?)]}%»”…、。，．：；！？）」』】》";
-  return word.bound || (!word.tab && !word.leader && !word.text.empty() &&
+  return word.bound || (!word.tab && !word.leader && word.front == 0 && !word.text.empty() &&
                         word.text.find_first_not_of(closing) == word.text.npos);
 }
 

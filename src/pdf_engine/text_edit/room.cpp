@@ -1161,10 +1161,12 @@ bool Room::was_crossed(const pdf::Rect& box) const {
 
 /// A letter of the text that was drawn as a line: it goes with the others.
 bool Room::is_underscore(const pdf::Rect& rule) const {
+  constexpr double beside = 0.8;  // "__init__" at the beginning of a line
   return rule.width() < 0.8 * size_ && rule.height() < 0.12 * size_ &&
          std::ranges::any_of(paragraph_.lines, [&](size_t i) {
            const Line& line = lines_[i];
-           return rule.left > line.left && rule.right < line.right &&
+           return rule.left > line.left - beside * size_ &&
+                  rule.right < line.right + beside * size_ &&
                   std::abs(rule.top - line.base) < 0.25 * line.size;
          });
 }

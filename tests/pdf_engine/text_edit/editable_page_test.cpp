@@ -1685,6 +1685,20 @@ TEST_F(EditPage, DrawnUnderscoresHoldTheirWordsTogether) {
   const std::string text = texts->texts().at(0).text;
   for (const auto& row : rows({.new_text = "So " + text}))
     EXPECT_FALSE(row.ends_with(" a ")) << row;
+  // "__init__" begins a line, and stands behind another word afterwards.
+  open(
+      "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, and then) Tj 6.6 -12 Td (init) Tj "
+      "20 0 Td (was striking.) Tj ET 20 287.6 3 0.4 re f 23.3 287.6 3 0.4 re f 40.2 287.6 3 0.4 re "
+      "f "
+      "43.5 287.6 3 0.4 re f");
+  const auto rules = need(texts->set({.new_text = "So " + texts->texts()[0].text})).rules;
+  std::vector<double> places;
+  for (const auto& rule : rules) places.push_back(rule.box.x);
+  ASSERT_EQ(places.size(), 4u) << texts->texts()[0].text << "|" << texts->texts().size();
+  EXPECT_GT(places[0], 35);
+  EXPECT_NEAR(places[1] - places[0], 3.3, 0.1);
+  EXPECT_NEAR(places[2] - places[0], 20.2, 0.1);
+  EXPECT_NEAR(places[3] - places[0], 23.5, 0.1);
 }
 
 TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
