@@ -1976,6 +1976,8 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_EQ(colour.outline.size(), 10u);
   open("1 1 0 rg " + rounded + "f 0 g " + rounded + "S " + code);
   EXPECT_TRUE(texts->model().page.rules.empty());
+  open("q /P gs " + rounded + "f Q " + code);
+  EXPECT_EQ(texts->model().page.rules.size(), 1u) << "black that is hardly seen";
 
   // The colours of two cells belong to no words.
   open(
