@@ -99,6 +99,12 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.bottom > own.bottom - 0.35 * size_ && box.top < own.top + 0.3 * size_ &&
         box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
       traces_.push_back(box);
+  for (const pdf::Rect& shape : page.shapes)
+    if (const pdf::Rect box = content::bounds(turn, shape);
+        box.left > own.left - 1.2 * size_ && box.right < own.right + 1.2 * size_ &&
+        box.bottom > own.bottom - 0.3 * size_ && box.top < own.top + 0.4 * size_ &&
+        box.height() > 0.4 * size_ && box.width() > 0.2 * size_ && box.width() < 1.1 * size_)
+      drawn_letters_.push_back(box);
   own_left_ = own.left, own_right_ = own.right;
   find_frames();
   find_surroundings(own);
@@ -911,6 +917,14 @@ bool Room::is_traced(size_t glyph) const {
            });
   };
   if (std::ranges::any_of(page_.pictures, is_shadow)) return true;
+  // The rest of its word would not follow.
+  const auto touches = [&](const pdf::Rect& box) {
+    constexpr double near = 0.1;
+    return box.bottom > base - 0.3 * size && box.bottom < base + 0.2 * size &&
+           box.top > base + 0.4 * size && box.top < base + size &&
+           std::min(std::abs(box.left - right), std::abs(left - box.right)) < near * size;
+  };
+  if (std::ranges::any_of(drawn_letters_, touches)) return true;
   return std::ranges::any_of(traces_, [&](const pdf::Rect& box) {
     const double reach = 0.35 * letter.width;  // it may trace more letters
     return box.bottom > base - 0.35 * size && box.bottom < base + 0.1 * size &&

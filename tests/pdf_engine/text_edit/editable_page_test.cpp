@@ -1064,6 +1064,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
                    "high-quality"},
+        std::array{"It was a bright cold day from the bottom-",
+                   "right corner to the striking clocks", "bottom-right"},
         std::array{"It was a bright cold day for the house /a/",
                    "(which is quite old) and for the garden", " /a/ (which"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
