@@ -421,6 +421,11 @@ class Flow {
       };
       return is(u_isUAlphabetic) && !is(u_isdigit);
     };
+    // Where nothing drawn tells of a narrow cell, a few narrow rows are no text that anyone wants.
+    constexpr double narrowest_by_itself = 8;
+    const bool is_in_cell = room_.margin_in_frame(row.left) < INFINITY;
+    if (setting_.lines == 1 && !is_in_cell && width < narrowest_by_itself * setting_.size)
+      return false;
     return width >= narrowest * setting_.size && std::ranges::any_of(carried_, has_letters) &&
            !room_.is_followed(row.base, row.right);
   }

@@ -1409,6 +1409,8 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "BT /F 10 Tf 20 300 Td (one) Tj 60 0 Td (two) Tj 60 0 Td (one) Tj /F 6 Tf -60 -9 Td (more "
        "about these two) Tj ET",
        "two", "two garden houses"},
+      {"the white below, in narrow rows beside the next text",
+       "BT /F 10 Tf 40 300 Td (Vol: 39) Tj 55 0 Td (No: 3) Tj ET", "Vol: 39", "Vol: 39 of river"},
       {"the margin, behind a label",
        "BT /F 10 Tf 120 300 Td (comments) Tj 50 0 Td (:) Tj 7 0 Td (abc@de.fg) Tj ET",
        "comments : abc@de.fg", "comments : a-longer-name@and-address.org"},
