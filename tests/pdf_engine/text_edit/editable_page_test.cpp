@@ -1411,6 +1411,11 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "BT /F 10 Tf 20 300 Td (one) Tj 60 0 Td (two) Tj 60 0 Td (one) Tj /F 6 Tf -60 -9 Td (more "
        "about these two) Tj ET",
        "two", "two garden houses"},
+      {"the white below, in narrow rows beside the next text",
+       "BT /F 10 Tf 40 300 Td (Vol: 39) Tj 55 0 Td (No: 3) Tj ET", "Vol: 39", "Vol: 39 of river"},
+      {"a picture between the text and the next one",
+       "BT /F 10 Tf 20 300 Td (a script [) Tj 50 0 Td (4b59]) Tj ET 59 301 m 62 308 l 67 301 l f",
+       "a script [", "a ["},
       {"the margin, behind a label",
        "BT /F 10 Tf 120 300 Td (comments) Tj 50 0 Td (:) Tj 7 0 Td (abc@de.fg) Tj ET",
        "comments : abc@de.fg", "comments : a-longer-name@and-address.org"},
