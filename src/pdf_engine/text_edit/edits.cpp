@@ -109,6 +109,18 @@ void take_empty_lines(std::vector<Change>& changes, std::u32string_view text) {
   }
 }
 
+/// Where one sign stands, some files say "-", a soft hyphen and another one.
+std::u32string with_plain_hyphens(std::u32string_view text) {
+  constexpr std::u32string_view others = U"\u00ad\u2010";
+  std::u32string plain;
+  for (const char32_t c : text)
+    if (!others.contains(c))
+      plain += c;
+    else if (plain.empty() || plain.back() != U'-')
+      plain += U'-';
+  return plain;
+}
+
 /// Numbers in the file are rounded.
 bool is_near(const Rect& a, const Rect& b) {
   return std::abs(a.x - b.x) + std::abs(a.y - b.y) + std::abs(a.width - b.width) +
@@ -123,6 +135,7 @@ EditResult ReplaceWord::apply(EngineState& state, EngineDocument& document) cons
   std::u32string old = characters_of(old_text);
   auto edit = find_text(work.page->model(), old);
   if (!edit) edit = find_text(work.page->model(), old = pdf::fonts::with_accents_apart(old));
+  if (!edit) edit = find_text(work.page->model(), old = with_plain_hyphens(old));
   if (!edit) return Err(EngineError(Kind::TextNotEditable));
   // Only what differs is written anew.
   const size_t start = edit->changes.front().start;

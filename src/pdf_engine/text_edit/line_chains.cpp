@@ -390,14 +390,19 @@ bool ParagraphFinder::shares_edge(const Line& upper, const Line& lower) {
          std::abs(lower.left + lower.right - upper.left - upper.right) <= 2 * tolerance;
 }
 
-/// The text behind a label goes on below itself: "term: what it means".
+/// The text behind a label goes on below itself: "term: what it means". The number of the page may
+/// stand below any letter.
 bool ParagraphFinder::hangs_below(const Line& upper, const Line& lower) const {
-  return std::ranges::any_of(upper.glyphs,
-                             [&](size_t glyph) {
-                               return std::abs(left_of(page_, upper, glyph) - lower.left) <
-                                      0.1 * upper.size;
-                             }) &&
-         upper.right > lower.left + 0.5 * (lower.right - lower.left);
+  constexpr double short_line = 2.5;
+  const bool needs_word = lower.right - lower.left < short_line * upper.size;
+  if (upper.right <= lower.left + 0.5 * (lower.right - lower.left)) return false;
+  for (size_t i = 0; i < upper.text.size(); ++i) {
+    const bool begins_word = i == 0 || !u_isalnum(static_cast<UChar32>(upper.text[i - 1]));
+    if (upper.sources[i] != nothing && (begins_word || !needs_word) &&
+        std::abs(left_of(page_, upper, upper.sources[i]) - lower.left) < 0.1 * upper.size)
+      return true;
+  }
+  return false;
 }
 
 /// Set in the same font, or one with words in the font of the other.

@@ -30,6 +30,20 @@ std::u32string without_outer_blanks(const std::u32string& text) {
   return letters;
 }
 
+/// Some programs list all characters that look like a letter: "-", a soft hyphen and another one.
+/// It shows only one of them.
+std::u32string without_lookalikes(const std::u32string& text) {
+  constexpr std::u32string_view alike[] = {U"-\u00ad\u2010\u2011", U"\u00b5\u03bc", U"\u0394\u2206",
+                                           U"\u03a9\u2126",        U"\u00b7\u2219", U"\u00af\u02c9",
+                                           U"\u2044\u2215"};
+  const std::set<char32_t> different(text.begin(), text.end());
+  const auto has_all = [&](std::u32string_view signs) {
+    return std::ranges::all_of(text, [&](char32_t c) { return signs.contains(c); });
+  };
+  const bool is_one = different.size() == text.size() && std::ranges::any_of(alike, has_all);
+  return is_one ? std::u32string(1, *different.begin()) : text;
+}
+
 /// Some programs show the end of a line, too, or other signs that control something. Fonts of TeX
 /// have ligatures and large brackets at the same places, and their names inside.
 std::u32string text_of(const ShownFont& font, uint32_t code) {
@@ -38,7 +52,7 @@ std::u32string text_of(const ShownFont& font, uint32_t code) {
   // Its letters are called "a" and their code, and "a32" is one of them.
   if (text == U" " && font.kind() == ShownFont::Kind::Type3 && font.glyph_name(code) == "a32")
     return {};
-  if (!text.empty()) return text.size() > 1 ? without_outer_blanks(text) : text;
+  if (!text.empty()) return text.size() > 1 ? without_lookalikes(without_outer_blanks(text)) : text;
   const bool is_control = code < ' ';
   const bool is_plain = font.kind() == ShownFont::Kind::TrueType ||
                         (font.kind() == ShownFont::Kind::Type1 && !font.is_embedded());

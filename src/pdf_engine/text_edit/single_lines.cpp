@@ -166,30 +166,40 @@ double ParagraphFinder::blank_behind(const Line& line) const {
              : 0;
 }
 
-/// A column of numbers of one length tells nothing: but longer and shorter ones in the next columns
-/// of the table end below each other.
+/// A column of numbers of one length tells nothing: but longer and shorter ones in the columns
+/// beside it end below each other.
 bool ParagraphFinder::is_among_numbers_at_right(const Line& line) const {
   constexpr double around = 8, exact = 0.05, apart = 0.3;
   const auto lines = near(line.base, line.base, around * line.size);
-  const Line* cell = &line;
-  while (true) {
-    const Line* next = nullptr;
-    for (const size_t i : near(line.base, line.base, exact * line.size))
-      if (same_frame(line, lines_[i]) && lines_[i].left > cell->right &&
-          (!next || lines_[i].left < next->left))
-        next = &lines_[i];
-    if (!next || !is_figure(*next)) return false;
-    cell = next;
-    size_t ending = 0, others = 0;
-    for (const size_t i : lines) {
-      const Line& other = lines_[i];
-      if (!same_frame(line, other) || !is_figure(other) || overlap(*cell, other) <= 0 ||
-          std::abs(other.right - other.left - cell->right + cell->left) < apart * line.size)
-        continue;
-      ++(std::abs(other.right - cell->right) < exact * line.size ? ending : others);
+  const auto is_digit = [](char32_t c) { return c >= U'0' && c <= U'9'; };
+  const auto end_below = [&](bool behind) {
+    const Line* cell = &line;
+    while (true) {
+      const Line* next = nullptr;
+      for (const size_t i : near(line.base, line.base, exact * line.size)) {
+        const Line& other = lines_[i];
+        if (same_frame(line, other) &&
+            (behind ? other.left > cell->right && (!next || other.left < next->left)
+                    : other.right < cell->left && (!next || other.right > next->right)))
+          next = &other;
+      }
+      if (!next || !is_figure(*next)) return false;
+      cell = next;
+      size_t ending = 0, others = 0;
+      for (const size_t i : lines) {
+        const Line& other = lines_[i];
+        if (!same_frame(line, other) || !is_figure(other) || overlap(*cell, other) <= 0 ||
+            std::abs(other.right - other.left - cell->right + cell->left) < apart * line.size)
+          continue;
+        if (std::abs(other.right - cell->right) < exact * line.size)
+          ++ending;
+        else if (std::ranges::any_of(other.text, is_digit))  // not the head of a column: "€"
+          ++others;
+      }
+      if (ending + others > 0) return others == 0;
     }
-    if (ending + others > 0) return others == 0;
-  }
+  };
+  return end_below(true) || (std::ranges::any_of(line.text, is_digit) && end_below(false));
 }
 
 /// "€29" in front of a small "/month", which it must go on touching, and nothing in front of it.
@@ -228,6 +238,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // Dots lead to the number of a page.
   if (line.text.find(U"....") != line.text.npos || line.text.find(U". . . .") != line.text.npos)
     return;
+  if (is_page_number(line)) {
+    paragraph.alignment = Alignment::Center;
+    return;
+  }
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
@@ -238,10 +252,6 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     return;
   }
   if ((is_at_mark(line) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
-    paragraph.alignment = Alignment::Center;
-    return;
-  }
-  if (is_page_number(line)) {
     paragraph.alignment = Alignment::Center;
     return;
   }

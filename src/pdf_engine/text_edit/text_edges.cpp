@@ -87,18 +87,20 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   if (agree(centre) && std::abs(centre(first) - centre(second)) < 0.02 * size &&
       (apart > 0.1 * size || is_nearly_left) && !is_accident)
     return Alignment::Center;
-  // The first line may be indented.
-  if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
   constexpr double long_line = 15, deepest = 3.5;
   // Short lines of nearly one length have nearly one middle, but hardly the very same end.
   const auto ends_exactly = [&](size_t i) {
     return std::abs(lines_[i].right - first.right) < 0.02 * size &&
            lines_[i].right - lines_[i].left < long_line * size;
   };
-  if (count > 2 && std::ranges::all_of(paragraph.lines, ends_exactly) &&
-      !begins_column(second, paragraph.lines) &&
-      std::abs(centre(first) - centre(second)) > 0.02 * size)
-    return Alignment::Right;
+  const bool is_at_right = std::ranges::all_of(paragraph.lines, ends_exactly) &&
+                           !begins_column(second, paragraph.lines) &&
+                           std::abs(centre(first) - centre(second)) > 0.02 * size;
+  // So have two amounts with their names, which begin nearly at one place.
+  if (count == 2 && is_at_right && apart > 0.1 * size) return Alignment::Right;
+  // The first line may be indented.
+  if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
+  if (count > 2 && is_at_right) return Alignment::Right;
   if (agree(centre) && first_agrees(centre) && !is_accident) return Alignment::Center;
   // Full lines end at the same place, too, whichever of them are indented.
   double leftmost = INFINITY, rightmost = -INFINITY;
@@ -689,7 +691,7 @@ bool ParagraphFinder::begins_anew(const Line& line, const Line& next,
 
 /// Programs end their lines on purpose, however long the next one is.
 bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
-  constexpr std::u32string_view signs = U"\\%#{}<@&$/|";
+  constexpr std::u32string_view signs = U"\\%#{}<@&$/|;";
   const size_t above = paragraph.lines[i - 1], line = paragraph.lines[i];
   const auto &upper = entries_[above], &lower = entries_[line];
   if (upper.is_spread && lower.is_spread) return true;

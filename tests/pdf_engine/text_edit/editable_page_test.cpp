@@ -38,11 +38,13 @@ std::string page(std::string_view content, int rotate = 0) {
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light "
        "/CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 0 >> /DW 1000 >>] >>",
        "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>",
-       // Its small capitals are small letters, too, and "#" says that a blank belongs to it.
+       // Its small capitals are small letters, too, "#" says that a blank belongs to it, and "-" is
+       // all signs that look like it.
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /BaseEncoding "
        "/WinAnsiEncoding /Differences [65 /a.sc /b.sc] >> /ToUnicode 10 0 R >>",
        stream("1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfrange <41> <5a> <0061> "
-              "<61> <7a> <0061> endbfrange 1 beginbfchar <23> <00780020> endbfchar"),
+              "<61> <7a> <0061> endbfrange 2 beginbfchar <23> <00780020> <2d> <002d00ad2010> "
+              "endbfchar"),
        // Nothing but a quotation mark.
        "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] "
        "/FirstChar 39 /LastChar 39 /Widths [600] /Resources << >> /Encoding << /Differences [39 "
@@ -610,6 +612,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a title with a tab in it, and one line below both words",
        "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
        "Houses Gardens"},
+      {"comments of a program",
+       "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
+       "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
+       "by the name that it was given.) Tj ET",
+       "; tries to find out if a call is allowed, it will"},
       {"two blanks behind a sentence of a full line",
        "BT /F 10 Tf 12 TL 5 Tw 20 300 Td (registers of those houses.  In such a day, the) Tj T* "
        "(registers of those houses:  In such a day, all) Tj ET",
@@ -1090,6 +1097,13 @@ TEST_F(EditPage, ReadsLettersWithBlanks) {
   EXPECT_EQ(texts->texts().at(0).text, "manx\nmanx");
 }
 
+TEST_F(EditPage, AHyphenIsOneSignWhateverItsFontSays) {
+  open("BT /S 10 Tf 20 300 Td (may-one) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text, "may-one");
+  EXPECT_EQ(apply(ReplaceWord{key(), "may-\u00ad\u2010one", "may-two"}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "may-two");
+}
+
 TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   open("BT /S 10 Tf 20 300 Td (ABBA) Tj 0 -50 Td (abba abba) Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "abba", {.new_text = "baab"}}), "");
@@ -1178,6 +1192,8 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
       "S");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center) << "signs in the middle of a cell";
   open("BT /F 10 Tf 20 300 Td (9) Tj 60 0 Td (9) Tj -60 -12 Td (8) Tj 54.44 0 Td (99) Tj ET");
+  for (const auto& number : texts->texts()) EXPECT_EQ(number.alignment, Alignment::Right);
+  open("BT /F 10 Tf 20 300 Td (9) Tj 60 0 Td (9) Tj -65.56 -12 Td (99) Tj 65.56 0 Td (8) Tj ET");
   for (const auto& number : texts->texts()) EXPECT_EQ(number.alignment, Alignment::Right);
   open("5 290 55 25 re f 1 g BT /F 10 Tf 20 300 Td (9999,00) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a sum that nearly fills its box";
@@ -1877,6 +1893,15 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "60 250 m 60 340 l 189.5 250 m 189.5 340 l S 3 w 80 303 m 100 303 l S "
        "BT /F 10 Tf 104 300 Td (Gardens) Tj ET",
        "Gardens", Alignment::Left},
+      {"two amounts with their names, which begin nearly at one place",
+       "BT /F 10 Tf 200 300 Td (bass: 899) Tj 1.67 -12 Td (bars: 499) Tj ET",
+       "bass: 899\nbars: 499", Alignment::Right},
+      {"the number of the page, right below a letter of the last line",
+       "BT /F 10 Tf 20 50 Td (It was a bright cold day in April, and) Tj 127.84 -13 Td (7) Tj ET",
+       "7", Alignment::Center},
+      {"the number of a typewritten page",
+       "BT /M 10 Tf 27 100 Td (It was a bright cold day in April) Tj 120 -60 Td (7) Tj ET", "7",
+       Alignment::Center},
   };
   for (const auto& it : cases) {
     open(it.content);
