@@ -117,7 +117,7 @@ FontLook classify_font_name(std::string_view name) {
   if (auto standard = StandardFont::find(name)) return standard->look;
   std::string text = foundation::lower_case(name);
   FontLook look;
-  if (contains_any(text, {"cour", "mono"}))
+  if (contains_any(text, {"cour", "mono", "nimbusmon"}))
     look.generic = GenericClass::Monospace;
   else if (contains_any(text, {"times", "tiro"}) ||
            (contains_any(text, {"serif"}) && !contains_any(text, {"sans"})))
@@ -283,7 +283,7 @@ FontLook generic_look(const FontFacts& font) {
   FontLook look;
   if ((font.flags & FixedPitch) ||
       contains_any(text, {"courier", "mono", "consolas", "menlo", "monaco", "console", "andale",
-                          "inconsolata", "typewriter"}))
+                          "inconsolata", "typewriter", "nimbusmon"}))
     look.generic = GenericClass::Monospace;
   else if (contains_any(text, {"sans", "calibri", "carlito", "verdana", "tahoma", "roboto", "segoe",
                                "gothic"}))

@@ -8,12 +8,30 @@ namespace {
 /// "a_b", where a line between two letters is the third. It goes with the one before it.
 std::optional<Attached> underscore(const pdf::Rect& box, const PageText& page, const Line& line) {
   const double size = line.size, reach = 0.2 * size;
-  if (box.width() < 0.2 * size || box.width() > 0.8 * size || box.top > line.base + 0.1 * size)
+  if (box.width() < 0.2 * size || box.width() > 0.8 * size || box.top > line.base + 0.1 * size ||
+      box.top < line.base - 0.4 * size || box.height() > 0.12 * size + 0.5)
     return std::nullopt;
+  // "__init__": all of them in a row.
+  double first = box.left, end = box.right;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  for (bool is_more = true; is_more;) {
+    is_more = false;
+    for (const ShownRule& rule : page.rules) {
+      const pdf::Rect other = content::bounds(turn, rule.box);
+      constexpr double exact = 0.05;
+      if (!rule.ground.empty() || std::abs(other.top - box.top) > exact ||
+          std::abs(other.width() - box.width()) > exact)
+        continue;
+      if (std::abs(other.right - first) < reach && other.left < first)
+        first = other.left, is_more = true;
+      if (std::abs(other.left - end) < reach && other.right > end)
+        end = other.right, is_more = true;
+    }
+  }
   for (const bool is_before : {true, false})
     for (const size_t glyph : line.glyphs) {
       const double from = left_of(page, line, glyph), to = right_of(page, line, glyph);
-      if (std::abs(is_before ? box.left - to : from - box.right) > reach) continue;
+      if (std::abs(is_before ? first - to : from - end) > reach) continue;
       Attached found{.kind = Attached::Kind::Underscore,
                      .letters = {glyph},
                      .bottom = box.bottom - line.base,
@@ -131,6 +149,8 @@ bool is_tile(const pdf::Rect& box, const PageText& page, const Line& line) {
 std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
                                 bool is_link) {
   const double size = line.size, middle = (box.bottom + box.top) / 2 - line.base;
+  if (!is_link && (box.right < line.left || box.left > line.right))
+    if (auto found = underscore(box, page, line)) return found;
   if (!is_link && (box.height() > 0.12 * size + 0.5 || box.left < line.left - 0.4 * size ||
                    box.right > line.right + 0.4 * size ||
                    (middle < -0.4 * size && !is_as_wide(box, page, line))))
@@ -288,7 +308,7 @@ void join_pieces(Attached& rule, const PageText& page, const Line& line) {
 }
 
 std::optional<Attached> blank_behind(const pdf::Rect& box, const Line& line) {
-  constexpr double near = 0.7, shortest = 4, deepest = 0.4;
+  constexpr double near = 0.6, shortest = 4, deepest = 0.4;
   const double size = line.size, gap = box.left - line.right;
   if (gap < -0.1 * size || gap > near * size || box.width() < shortest * size ||
       box.height() > 0.15 * size || box.top > line.base + 0.1 * size ||
@@ -367,9 +387,10 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
     const Line& line = lines[i];
     const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
     const pdf::Rect around = line.box();
-    const double reach = 0.6 * line.size;
+    const double near = 0.6 * line.size, far = 1.2 * line.size;  // "__init__"
     const size_t first = all.size();
     auto add = [&](const pdf::Rect& box, size_t index, bool is_link) {
+      const double reach = is_link ? near : far;
       if (box.left > around.right + reach || box.right < around.left - reach ||
           box.bottom > around.top + reach || box.top < around.bottom - reach)
         return;  // there may be thousands

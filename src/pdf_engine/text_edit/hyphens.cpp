@@ -46,9 +46,9 @@ bool is_compound(const std::u32string& first, const std::u32string& second, cons
   constexpr size_t shortest = 5;
   if (endings.contains(second)) return true;
   // "high-throughput", but "high-lighted" and "self-less".
-  static const std::set<std::u32string_view> beginnings{U"high", U"self", U"well"};
+  static const std::set<std::u32string_view> beginnings{U"bottom", U"high", U"self", U"well"};
   if (beginnings.contains(first) && !second.starts_with(U"light") && !second.starts_with(U"land") &&
-      !second.starts_with(U"less"))
+      !second.starts_with(U"less") && !second.starts_with(U"most"))
     return true;
   // But "proceed-ings".
   return first.size() >= shortest && first.ends_with(U"ed") && !first.ends_with(U"eed") &&

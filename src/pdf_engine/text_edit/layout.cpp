@@ -23,7 +23,7 @@ bool is_bracketed(std::u32string_view text) {
 /// Goes to the next row with the word before it: "f ?", with a narrow gap in formulas and French.
 bool follows_closely(const Word& word) {
   constexpr std::u32string_view closing = U".,;:!?)]}%»”…、。，．：；！？）」』】》";
-  return word.bound || (!word.tab && !word.leader && !word.text.empty() &&
+  return word.bound || (!word.tab && !word.leader && word.front == 0 && !word.text.empty() &&
                         word.text.find_first_not_of(closing) == word.text.npos);
 }
 
@@ -236,9 +236,10 @@ class Flow {
           room_.touches_next(row.right, old_bases_[row.index]))
         return true;
       // So would an icon among the words.
-      if (row.changed && !setting_.anew && setting_.wraps && row.index != nothing)
+      if (row.changed && !setting_.anew && row.index != nothing)
         for (size_t i = 0; i < row.words.size(); ++i)
-          if (const bool is_last = i + 1 == row.words.size(); is_last || row.words[i + 1].tab)
+          if (const bool is_last = i + 1 == row.words.size();
+              is_last || (setting_.wraps && row.words[i + 1].tab))
             if (room_.leaves_icon(row.words[i].left + row.words[i].width,
                                   is_last ? INFINITY : row.words[i + 1].left,
                                   old_bases_[row.index]))
@@ -421,6 +422,11 @@ class Flow {
       };
       return is(u_isUAlphabetic) && !is(u_isdigit);
     };
+    // Where nothing drawn tells of a narrow cell, a few narrow rows are no text that anyone wants.
+    constexpr double narrowest_by_itself = 8;
+    const bool is_in_cell = room_.margin_in_frame(row.left) < INFINITY;
+    if (setting_.lines == 1 && !is_in_cell && width < narrowest_by_itself * setting_.size)
+      return false;
     return width >= narrowest * setting_.size && std::ranges::any_of(carried_, has_letters) &&
            !room_.is_followed(row.base, row.right);
   }

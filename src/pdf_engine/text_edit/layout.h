@@ -26,6 +26,7 @@ struct Word {
   double gap = 0;   ///< in front of it
   double left = 0;  ///< where it stands, once its row is set
   double width = 0;
+  double front = 0;  ///< of its width: what is drawn in front of its letters, as in "__init__"
   bool tab = false;  ///< the gap is a tab: it stays where it is, whatever comes before
   /// Behind a tab: the text in front of it ends here, as others above and below.
   std::optional<double> column_end = {};

@@ -312,7 +312,10 @@ class Reader : public walk::Visitor {
       page_.clips.back().holes = holes_of(path);
     }
     if (path.parts.empty() || (!path.is_filled() && !path.is_stroked())) return;
-    if (is_faint(path)) return;
+    if (is_faint(path)) {
+      if (is_rounded_ground(path, path.box())) remember_ground(path);  // it goes with its words
+      return;
+    }
     const bool is_colour = path.is_filled() && !is_white(fill_of(path.operation));
     if (path.is_filled())
       add_cover(path.box(), path.operation.state.clip, is_colour, outline_of(path));

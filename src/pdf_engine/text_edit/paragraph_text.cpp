@@ -228,6 +228,7 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
   for (size_t number = 0; number < paragraph.lines.size(); ++number) {
     const Line& line = lines[paragraph.lines[number]];
     auto& words = old_words_.emplace_back();
+    std::vector<size_t> last_letters;  // of each word
     for (size_t i = 0; i < line.text.size(); ++i) {
       size_t glyph = line.sources[i];
       if (glyph == nothing) continue;
@@ -236,6 +237,7 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
                           may_break_between(line.text[i - 1], line.text[i]);
       if (!follows || joined) {
         Word& word = words.emplace_back();
+        last_letters.push_back(glyph);
         word.joined = joined;
         word.left = left_of(page, line, glyph);
         word.letters.push_back({.glyph = glyph});
@@ -246,9 +248,11 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
         }
       }
       words.back().text += line.text[i];
+      last_letters.back() = glyph;
       words.back().width =
           std::max(words.back().width, right_of(page, line, glyph) - words.back().left);
     }
+    add_underscores(words, line, last_letters);
     const bool fills = !paragraph.ends_early[number] ||
                        (paragraph.has_edge && std::abs(line.right - paragraph.right) < line.size);
     mark_gaps(words, line.size, fills);
@@ -292,6 +296,50 @@ bool RowBuilder::has_underscore(const Line& line, double from, double to) const 
            box.left > from - near * line.size && box.right < to + near * line.size &&
            box.top < line.base + 0.1 * line.size && box.top > line.base - 0.35 * line.size;
   });
+}
+
+/// Those that a word begins or ends with, as "__init__" does, take room with it.
+void RowBuilder::add_underscores(std::vector<Word>& words, const Line& line,
+                                 const std::vector<size_t>& last_letters) {
+  constexpr double widest = 0.8, shortest = 0.2, near = 0.15, thickest = 0.12;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  std::vector<pdf::Rect> drawn;
+  for (const ShownRule& rule : page_.rules) {
+    const pdf::Rect box = content::bounds(turn, rule.box);
+    if (rule.ground.empty() && box.width() > shortest * line.size &&
+        box.width() < widest * line.size && box.height() < thickest * line.size &&
+        box.top < line.base + 0.1 * line.size && box.top > line.base - 0.35 * line.size)
+      drawn.push_back(box);
+  }
+  if (drawn.empty()) return;
+  const auto touch = [&](double a, double b) { return std::abs(a - b) < near * line.size; };
+  for (size_t i = 0; i < words.size(); ++i) {
+    Word& word = words[i];
+    if (word.joined || word.bound) continue;
+    double from = i > 0 ? words[i - 1].left + words[i - 1].width : -INFINITY, to = word.left;
+    const double end = from;
+    for (bool is_more = true; is_more;) {
+      is_more = false;
+      for (const pdf::Rect& box : drawn)
+        if (touch(box.right, to) && box.left < to && box.left > end - near * line.size)
+          to = box.left, is_more = true;
+    }
+    if (i > 0 && to < word.left && touch(from, to)) {
+      word.bound = true;  // "a__b"
+      continue;
+    }
+    for (bool is_more = i > 0; is_more;) {
+      is_more = false;
+      for (const pdf::Rect& box : drawn)
+        if (touch(box.left, from) && box.right > from && box.right < to)
+          from = box.right, is_more = true;
+    }
+    word.front = word.left - to;
+    word.left = to, word.width += word.front;
+    if (i == 0) continue;
+    word.gap = to - from;
+    if (from > end) words[i - 1].width += from - end, tails_[last_letters[i - 1]] = from - end;
+  }
 }
 
 /// Texts between wide gaps in the lines around.
@@ -579,9 +627,9 @@ void RowBuilder::keep_other_looks(Change& change) const {
   };
   // And unreadable letters cannot be written again.
   const auto differs = [&](size_t at) {
-    return has_look(at) &&
-           (look_of(at) != look_of(core) || text_.text[at] == unreadable || overlaps(at) ||
-            std::abs(base(at) - base(core)) > 0.05 * line_of(core).size);
+    return has_look(at) && (look_of(at) != look_of(core) || is_link(at) != is_link(core) ||
+                            text_.text[at] == unreadable || overlaps(at) ||
+                            std::abs(base(at) - base(core)) > 0.05 * line_of(core).size);
   };
   while (tail > 0 && !differs(change.end - tail)) --tail;
   while (head > 0 && !differs(change.start + head - 1)) --head;
@@ -1114,6 +1162,7 @@ Row& RowBuilder::open_row(size_t line) {
   row.index = line;
   const Line& old = lines_[paragraph_.lines[line]];
   row.left = old.left, row.right = old.right, row.base = old.base;
+  if (!old_words_[line].empty()) row.left -= old_words_[line].front().front;
   // What hangs out of the column leaves no room there for letters.
   if (ends_with_square_stop(old) && paragraph_.lines.size() > 1 &&
       old.right < paragraph_.right + 1.1 * old.size)
@@ -1386,14 +1435,22 @@ void RowBuilder::add_old(size_t character) {
   shown_ = source.shown;
   if (opens || opens_word_) {
     if (!takes_place && glyph != follower_) remember_gap(glyph, line);
-    if (!left_) left_ = left_of(page_, frame, glyph);
+    if (!left_) {
+      left_ = left_of(page_, frame, glyph);
+      for (const Word& old : old_words_[line])
+        if (old.letters.front().glyph == glyph) *left_ -= old.front;
+    }
     if (has_cell && rows_.back().words.empty()) rows_.back().left = *left_;
     open_word(letter_said);
   }
   last_ = letter_said;
   Word& word = rows_.back().words.back();
+  if (word.letters.empty())
+    for (const Word& old : old_words_[line])
+      if (old.letters.front().glyph == glyph) word.front = word.width = old.front;
   Letter letter{.glyph = glyph,
                 .character = index,
+                .x = word.front,
                 .lift = frame.y(source.origin) - frame.base,
                 .width = source.width};
   if (!word.letters.empty()) {
@@ -1414,6 +1471,7 @@ void RowBuilder::add_old(size_t character) {
   is_changed_ = was_deletion_ = false;
   word.text += source.text;
   word.width = std::max(word.width, letter.x + letter.width);
+  if (const auto tail = tails_.find(glyph); tail != tails_.end()) word.width += tail->second;
   word.letters.push_back(std::move(letter));
 }
 

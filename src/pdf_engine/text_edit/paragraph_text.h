@@ -57,6 +57,8 @@ class RowBuilder {
   bool begins_column(const Line& line, double left) const;
   bool begins_below(const Line& line, double left) const;
   bool has_underscore(const Line& line, double from, double to) const;
+  void add_underscores(std::vector<Word>& words, const Line& line,
+                       const std::vector<size_t>& last_letters);
   bool follows_label(const std::vector<Word>& words, size_t i, const Line& line) const;
   bool is_divided(const Line& line, double from, double to) const;
   bool holds_picture(const Line& line, double from, double to) const;
@@ -119,6 +121,7 @@ class RowBuilder {
   LetterCase& letters_;
   const Style& style_;
   std::vector<std::vector<Word>> old_words_;  // of each line
+  std::map<size_t, double> tails_;            // what is drawn behind the last letter of a word
   std::vector<bool> ends_cell_;               // see Row
   size_t sign_ = nothing;                     // see find_aligned_sign
   std::vector<size_t> hyphens_;

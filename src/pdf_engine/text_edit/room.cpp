@@ -99,6 +99,12 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.bottom > own.bottom - 0.35 * size_ && box.top < own.top + 0.3 * size_ &&
         box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
       traces_.push_back(box);
+  for (const pdf::Rect& shape : page.shapes)
+    if (const pdf::Rect box = content::bounds(turn, shape);
+        box.left > own.left - 1.2 * size_ && box.right < own.right + 1.2 * size_ &&
+        box.bottom > own.bottom - 0.3 * size_ && box.top < own.top + 0.4 * size_ &&
+        box.height() > 0.4 * size_ && box.width() > 0.2 * size_ && box.width() < 1.1 * size_)
+      drawn_letters_.push_back(box);
   own_left_ = own.left, own_right_ = own.right;
   find_frames();
   find_surroundings(own);
@@ -911,6 +917,14 @@ bool Room::is_traced(size_t glyph) const {
            });
   };
   if (std::ranges::any_of(page_.pictures, is_shadow)) return true;
+  // The rest of its word would not follow.
+  const auto touches = [&](const pdf::Rect& box) {
+    constexpr double near = 0.1;
+    return box.bottom > base - 0.3 * size && box.bottom < base + 0.2 * size &&
+           box.top > base + 0.4 * size && box.top < base + size &&
+           std::min(std::abs(box.left - right), std::abs(left - box.right)) < near * size;
+  };
+  if (std::ranges::any_of(drawn_letters_, touches)) return true;
   return std::ranges::any_of(traces_, [&](const pdf::Rect& box) {
     const double reach = 0.35 * letter.width;  // it may trace more letters
     return box.bottom > base - 0.35 * size && box.bottom < base + 0.1 * size &&
@@ -1161,10 +1175,12 @@ bool Room::was_crossed(const pdf::Rect& box) const {
 
 /// A letter of the text that was drawn as a line: it goes with the others.
 bool Room::is_underscore(const pdf::Rect& rule) const {
+  constexpr double beside = 0.8;  // "__init__" at the beginning of a line
   return rule.width() < 0.8 * size_ && rule.height() < 0.12 * size_ &&
          std::ranges::any_of(paragraph_.lines, [&](size_t i) {
            const Line& line = lines_[i];
-           return rule.left > line.left && rule.right < line.right &&
+           return rule.left > line.left - beside * size_ &&
+                  rule.right < line.right + beside * size_ &&
                   std::abs(rule.top - line.base) < 0.25 * line.size;
          });
 }

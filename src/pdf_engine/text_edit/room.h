@@ -129,9 +129,10 @@ class Room {
   double border_left_ = -INFINITY, border_right_ = INFINITY;  // of the column that it stands in
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;
-  std::optional<double> column_right_;  // where many of the lines end that begin there
-  std::vector<pdf::Rect> traces_;       // what may trace its letters
-  std::vector<pdf::Rect> frames_;       // backgrounds and sides of frames, of single words
+  std::optional<double> column_right_;    // where many of the lines end that begin there
+  std::vector<pdf::Rect> traces_;         // what may trace its letters
+  std::vector<pdf::Rect> drawn_letters_;  // that a font lacked, right beside others
+  std::vector<pdf::Rect> frames_;         // backgrounds and sides of frames, of single words
   pdf::Rect inside_{-INFINITY, -INFINITY, INFINITY, INFINITY};  // of the frame around all of it
   std::vector<pdf::Rect> backgrounds_;                          // if all of it lies on some
   bool is_white_on_colour_ = false;

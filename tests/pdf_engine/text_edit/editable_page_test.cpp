@@ -1082,6 +1082,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
                    "high-quality"},
+        std::array{"It was a bright cold day from the bottom-",
+                   "right corner to the striking clocks", "bottom-right"},
         std::array{"It was a bright cold day for the house /a/",
                    "(which is quite old) and for the garden", " /a/ (which"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
@@ -1436,6 +1438,11 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "BT /F 10 Tf 20 300 Td (one) Tj 60 0 Td (two) Tj 60 0 Td (one) Tj /F 6 Tf -60 -9 Td (more "
        "about these two) Tj ET",
        "two", "two garden houses"},
+      {"the white below, in narrow rows beside the next text",
+       "BT /F 10 Tf 40 300 Td (Vol: 39) Tj 55 0 Td (No: 3) Tj ET", "Vol: 39", "Vol: 39 of river"},
+      {"a picture between the text and the next one",
+       "BT /F 10 Tf 20 300 Td (a script [) Tj 50 0 Td (4b59]) Tj ET 59 301 m 62 308 l 67 301 l f",
+       "a script [", "a ["},
       {"the margin, behind a label",
        "BT /F 10 Tf 120 300 Td (comments) Tj 50 0 Td (:) Tj 7 0 Td (abc@de.fg) Tj ET",
        "comments : abc@de.fg", "comments : a-longer-name@and-address.org"},
@@ -1712,6 +1719,20 @@ TEST_F(EditPage, DrawnUnderscoresHoldTheirWordsTogether) {
   const std::string text = texts->texts().at(0).text;
   for (const auto& row : rows({.new_text = "So " + text}))
     EXPECT_FALSE(row.ends_with(" a ")) << row;
+  // "__init__" begins a line, and stands behind another word afterwards.
+  open(
+      "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, and then) Tj 6.6 -12 Td (init) Tj "
+      "20 0 Td (was striking.) Tj ET 20 287.6 3 0.4 re f 23.3 287.6 3 0.4 re f 40.2 287.6 3 0.4 re "
+      "f "
+      "43.5 287.6 3 0.4 re f");
+  const auto rules = need(texts->set({.new_text = "So " + texts->texts()[0].text})).rules;
+  std::vector<double> places;
+  for (const auto& rule : rules) places.push_back(rule.box.x);
+  ASSERT_EQ(places.size(), 4u) << texts->texts()[0].text << "|" << texts->texts().size();
+  EXPECT_GT(places[0], 35);
+  EXPECT_NEAR(places[1] - places[0], 3.3, 0.1);
+  EXPECT_NEAR(places[2] - places[0], 20.2, 0.1);
+  EXPECT_NEAR(places[3] - places[0], 23.5, 0.1);
 }
 
 TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
@@ -1998,6 +2019,8 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_EQ(colour.outline.size(), 10u);
   open("1 1 0 rg " + rounded + "f 0 g " + rounded + "S " + code);
   EXPECT_TRUE(texts->model().page.rules.empty());
+  open("q /P gs " + rounded + "f Q " + code);
+  EXPECT_EQ(texts->model().page.rules.size(), 1u) << "black that is hardly seen";
 
   // The colours of two cells belong to no words.
   open(

@@ -209,6 +209,12 @@ TEST_F(Replace, ChangesShadowsButNoTracedLetters) {
                    "300 l h S"),
               "H", "I"),
       "this text cannot be edited here");
+  // Behind "To" it is a letter that the font did not have.
+  EXPECT_EQ(
+      replace(page("BT /F 20 Tf 20 300 Td (To) Tj ET 44 300 m 44 314 l 46 314 l 46 308 l 53 308 l "
+                   "53 314 l 55 314 l 55 300 l 53 300 l 53 306 l 46 306 l 46 300 l h f"),
+              "To", "T"),
+      "this text cannot be edited here");
 }
 
 TEST_F(Replace, DeletesTheNumberBehindDots) {
