@@ -59,7 +59,8 @@ class PageFonts {
 
   void add_resources(const Dictionary& owner) {
     const Object resources = reader_.resolve(owner, "Resources");
-    if (!resources.dictionary() || ++depth_ > deepest_form) return;
+    if (!resources.dictionary() || depth_ == deepest_form) return;
+    ++depth_;
     each(*resources.dictionary(), "Font", [&](const Dictionary& font) { add_font(font); });
     for (const char* kind : {"XObject", "Pattern"})
       each(*resources.dictionary(), kind, [&](const Dictionary& form) { add_resources(form); });

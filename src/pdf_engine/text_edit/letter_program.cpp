@@ -48,7 +48,7 @@ std::optional<std::string> unpack_fax(const pdf::Reader& reader, const InlinePic
   entry(279, picture.data.size());
   add(0, 4);
   const auto decoded = picture::decode(file + picture.data);
-  if (!decoded) return std::nullopt;
+  if (!decoded || decoded->width != width || decoded->height != height) return std::nullopt;
   const bool black_is_one = reader.resolve(*settings, "BlackIs1").boolean().value_or(false);
   const size_t row_bytes = (static_cast<size_t>(width) + 7) / 8;
   std::string bits(row_bytes * static_cast<size_t>(height), '\0');

@@ -105,6 +105,22 @@ const Letters& LetterCase::letters_of(const ShownFont& font) {
   return entry->second;
 }
 
+/// How far the next one of the same word is behind each letter, beyond its width.
+std::map<uint32_t, std::vector<double>> LetterCase::gaps_behind(const ShownFont& font) const {
+  std::map<uint32_t, std::vector<double>> gaps;
+  for (size_t i = 1; i < page_.glyphs.size(); ++i) {
+    const Glyph &letter = page_.glyphs[i - 1], &next = page_.glyphs[i];
+    const ShownText& text = page_.shown[letter.shown];
+    if (letter.shown != next.shown || text.state.font.get() != &font || letter.is_blank() ||
+        next.is_blank())
+      continue;
+    const double gap = (dot(text.along, next.origin - letter.origin) - letter.width) / text.size;
+    if (!(std::abs(gap) < word_gap)) continue;
+    gaps[letter.code.value].push_back(gap);
+  }
+  return gaps;
+}
+
 /// As the font says. Printer drivers say something else for letters without a name, and move each
 /// of them: then the next one tells.
 const CodeWidths& LetterCase::seen_widths(const ShownFont& font) {
@@ -115,17 +131,11 @@ const CodeWidths& LetterCase::seen_widths(const ShownFont& font) {
   if (!font.name().empty()) return said;
   constexpr double exact = 0.01;
   constexpr size_t fewest = 8;
-  size_t moved = 0, all = 0;
-  for (size_t i = 1; i < page_.glyphs.size(); ++i) {
-    const Glyph &letter = page_.glyphs[i - 1], &next = page_.glyphs[i];
-    const ShownText& text = page_.shown[letter.shown];
-    if (letter.shown != next.shown || text.state.font.get() != &font || letter.is_blank() ||
-        next.is_blank())
-      continue;
-    const double gap = (dot(text.along, next.origin - letter.origin) - letter.width) / text.size;
-    if (!(std::abs(gap) < word_gap)) continue;
-    ++all, moved += std::abs(gap) > exact;
-    seen.emplace(letter.code.value, said[letter.code.value] + gap);
+  long moved = 0, all = 0;
+  for (const auto& [code, gaps] : gaps_behind(font)) {
+    all += static_cast<long>(gaps.size());
+    moved += std::ranges::count_if(gaps, [](double gap) { return std::abs(gap) > exact; });
+    seen[code] = said[code] + gaps.front();
   }
   if (2 * moved > all && seen.size() >= fewest) said = std::move(seen);
   return said;
@@ -265,19 +275,9 @@ std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t ind
 std::map<uint32_t, double> LetterCase::unsaid_widths(const ShownFont& font) const {
   constexpr double exact = 0.01, clearly = 0.015;
   constexpr size_t several = 3;
-  std::map<uint32_t, std::vector<double>> gaps;
+  auto gaps = gaps_behind(font);
   std::vector<double> all;
-  for (size_t i = 1; i < page_.glyphs.size(); ++i) {
-    const Glyph &letter = page_.glyphs[i - 1], &next = page_.glyphs[i];
-    const ShownText& text = page_.shown[letter.shown];
-    if (letter.shown != next.shown || text.state.font.get() != &font || letter.is_blank() ||
-        next.is_blank())
-      continue;
-    const double gap = (dot(text.along, next.origin - letter.origin) - letter.width) / text.size;
-    if (!(std::abs(gap) < word_gap)) continue;
-    gaps[letter.code.value].push_back(gap);
-    all.push_back(gap);
-  }
+  for (const auto& [code, own] : gaps) all.insert(all.end(), own.begin(), own.end());
   std::map<uint32_t, double> widths;
   if (all.empty()) return widths;
   const auto middle_of = [](std::vector<double>& values) {

@@ -124,6 +124,7 @@ class LetterCase {
   void add_from_document(std::string_view name);
   void measure(NewLetter& letter, double width, size_t shown, const Style& style) const;
   /// What a letter takes besides the width that its font says, for a size of 1.
+  std::map<uint32_t, std::vector<double>> gaps_behind(const ShownFont& font) const;
   const CodeWidths& seen_widths(const ShownFont& font);
   double unsaid_width(const ShownFont& font, uint32_t code, char32_t character);
   std::map<uint32_t, double> unsaid_widths(const ShownFont& font) const;

@@ -620,6 +620,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "18 280 m 18 312 l S 110 280 m 110 312 l S 18 280 m 110 280 l S BT /F 10 Tf 20 300 Td (All "
        "of the houses) Tj 0 -12 Td (and the gardens) Tj 2 -40 Td (It was a bright cold day) Tj ET",
        "All of the houses and the gardens"},
+      {"an option whose hyphens end a line",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, and --all was on, and so was --) Tj "
+       "T* (old-house in it and in the garden.) Tj ET",
+       "It was a bright cold day, and --all was on, and so was --old-house in it and in the "
+       "garden."},
       {"a title with a tab in it, and one line below both words",
        "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
        "Houses Gardens"},
@@ -1858,6 +1863,9 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "100 310 m 100 316 l 200 310 m 200 316 l S BT /F 10 Tf 88.88 300 Td (hope) Tj "
        "101.4 0 Td (map) Tj -101.4 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"the letter of a picture, as far right as anything",
+       "q 60 0 0 40 200 320 cm /Im Do Q BT /F 10 Tf 60 306 Td (a) Tj 167.22 0 Td (b) Tj ET", "b",
+       Alignment::Center},
       {"names below bars",
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
        "(hope) Tj -78.6 -100 Td (map of it) Tj ET",
