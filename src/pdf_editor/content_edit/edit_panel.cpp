@@ -106,7 +106,8 @@ Element EditTool::over_page(const PagePlace& place, Window& window) {
 
 void EditTool::add_text_controls(Container& to) {
   const TextOnPage& text = editor_->text();
-  to.child(heading(text.has_lines() ? "edit.paragraph"_text : "edit.line"_text));
+  const bool has_lines = text.has_lines() || editor_->value().contains('\n');
+  to.child(heading(has_lines ? "edit.paragraph"_text : "edit.line"_text));
   if (text.has_lines()) to.child(ui::panel::note(tr("edit.paragraph_hint")));
   if (warned_ && text.overlaps()) to.child(ui::panel::warning(tr(text.warning())));
   auto wish = [this](auto f) {
