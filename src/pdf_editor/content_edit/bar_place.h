@@ -10,7 +10,7 @@ namespace pdf_editor::content_edit {
 struct BarSurroundings {
   framework::Bounds frame;               ///< around the edited text
   framework::Bounds view;                ///< the bar stays inside
-  std::vector<framework::Bounds> texts;  ///< that may be read while somebody types
+  std::vector<framework::Bounds> texts;  ///< and whatever else must stay in sight
 };
 
 /// The nearest place where a bar of this size covers no text; `beside` is where it would stand next

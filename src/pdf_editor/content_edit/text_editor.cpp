@@ -5,6 +5,7 @@
 #include "framework/app.h"
 #include "pdf_editor/content_edit/bar_place.h"
 #include "pdf_editor/content_edit/colours.h"
+#include "ui/notice.h"
 #include "ui_base/actions.h"
 #include "ui_base/popup.h"
 #include "ui_component/input/input.h"
@@ -256,6 +257,8 @@ Bounds TextEditor::backdrop_place(float density) const {
 /// It stays where it is as long as it can: somebody may be pressing its buttons.
 Point TextEditor::place_bar(const Bounds& beside, const Bounds& frame, Point pointer) {
   BarSurroundings around{frame, view_.expand(-8), {}};
+  // A warning may ask to press a button of the bar.
+  if (ui::Notice::current()) around.view.size.height -= ui::Notice::kRoom;
   // Other pages have texts, too.
   const Bounds page{corner_, page_.size * page_.zoom};
   const Bounds on_page =
@@ -268,6 +271,9 @@ Point TextEditor::place_bar(const Bounds& beside, const Bounds& frame, Point poi
       if (text_->is_new() || i != text_->wish().text)
         around.texts.push_back(page_.pixels(texts[i].box).moved(corner_));
   }
+  for (const Square& it : handles())
+    around.texts.push_back(
+        Bounds{page_.pixels(it.corner), {handle_side, handle_side}}.moved(corner_));
   const engine::Rect& moved = text_->wish().moved;
   if (bar_ && bar_->zoom == page_.zoom && bar_->moved == moved) {
     const Bounds last{corner_ + bar_->at, beside.size};
