@@ -1924,6 +1924,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"two amounts with their names, which begin nearly at one place",
        "BT /F 10 Tf 200 300 Td (bass: 899) Tj 1.67 -12 Td (bars: 499) Tj ET",
        "bass: 899\nbars: 499", Alignment::Right},
+      {"a price in the middle of the page, above others and a sum that is wider than their column",
+       "BT /F 10 Tf 140.27 300 Td (2.40) Tj -5.56 -30 Td (54.00) Tj -5.56 -30 Td (480.00) Tj -9.15 "
+       "-30 Td (Sum of 12 with 2112.00) Tj ET",
+       "2.40", Alignment::Right},
       {"the number of the page, right below a letter of the last line",
        "BT /F 10 Tf 20 50 Td (It was a bright cold day in April, and) Tj 127.84 -13 Td (7) Tj ET",
        "7", Alignment::Center},
