@@ -1032,6 +1032,27 @@ TEST_F(EditPage, EntriesOfAMenuKeepTheirPlaces) {
   EXPECT_THAT(places(before, "My trees Your account Help"), ::testing::HasSubstr(" 78 Your"));
 }
 
+TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
+  const auto refusal = EngineError(EngineError::Kind::TextWouldMoveOthers).message();
+  constexpr std::string_view fraction =
+      "0.4 w 34 302.5 m 46 302.5 l S BT /F 10 Tf 20 300 Td (f =) Tj 17 7 Td (n) Tj 0 -14 Td (m) Tj "
+      "ET ";
+  const auto in_front = std::string(fraction);
+  const auto between = in_front + "BT /X 10 Tf 8 307 Td (P) Tj ET";
+  const struct {
+    std::string_view what, content, after, places;
+  } cases[] = {
+      {"what stands in front of a fraction grows away from it", in_front,
+       "f + g =", "5 f 10 + 18 g 26 ="},
+      {"and comes back to it", in_front, "f", "29 f"},
+      {"between two parts there is no room", between, "f", refusal},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    EXPECT_EQ(places("f =", std::string(it.after)), it.places) << it.what;
+  }
+}
+
 TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
   // The frame leaves room for its title.
   open(
