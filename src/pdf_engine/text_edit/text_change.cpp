@@ -788,6 +788,9 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     for (const Word& word : row.words)
       if (std::ranges::any_of(word.letters, takes_place_of_sign))
         return Err(EngineError(Kind::TextNotEditable));
+  if (std::ranges::any_of(set.dropped,
+                          [&](size_t glyph) { return room.is_piece_of_bracket(glyph); }))
+    return Err(EngineError(Kind::TextNotEditable));
   // The limit below "max" would not follow.
   const bool is_formula = text.text.find(U'=') != text.text.npos;
   if (is_formula && edit.move.length() == 0 && !edit.may_overlap &&

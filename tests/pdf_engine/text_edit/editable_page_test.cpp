@@ -1053,6 +1053,11 @@ TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
   }
 }
 
+TEST_F(EditPage, LargeBracketsStayWhole) {
+  open("BT /X 10 Tf 20 300 Td (Q) Tj 0 -12 Td (Q) Tj ET");
+  EXPECT_NE(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = ""}}), "");
+}
+
 TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
   // The frame leaves room for its title.
   open(
@@ -1060,6 +1065,10 @@ TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
       "Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Sisters"}}), "");
   EXPECT_NE(apply(ChangeText{key(), "Sisters", {.new_text = "Grandparents"}}), "");
+  // Or white hides the line behind it.
+  open("10 200 280 100 re S 1 g 30 296 40 8 re f 0 g BT /F 10 Tf 32 297 Td (Parents) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Grandparents"}}), "");
+  EXPECT_GT(texts->model().page.rules.back().box.width(), 60);
 }
 
 TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
