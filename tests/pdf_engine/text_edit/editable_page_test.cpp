@@ -1032,6 +1032,32 @@ TEST_F(EditPage, EntriesOfAMenuKeepTheirPlaces) {
   EXPECT_THAT(places(before, "My trees Your account Help"), ::testing::HasSubstr(" 78 Your"));
 }
 
+TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
+  const auto refusal = EngineError(EngineError::Kind::TextWouldMoveOthers).message();
+  constexpr std::string_view fraction =
+      "0.4 w 34 302.5 m 46 302.5 l S BT /F 10 Tf 20 300 Td (f =) Tj 17 7 Td (n) Tj 0 -14 Td (m) Tj "
+      "ET ";
+  const auto in_front = std::string(fraction);
+  const auto between = in_front + "BT /X 10 Tf 8 307 Td (P) Tj ET";
+  const struct {
+    std::string_view what, content, after, places;
+  } cases[] = {
+      {"what stands in front of a fraction grows away from it", in_front,
+       "f + g =", "5 f 10 + 18 g 26 ="},
+      {"and comes back to it", in_front, "f", "29 f"},
+      {"between two parts there is no room", between, "f", refusal},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    EXPECT_EQ(places("f =", std::string(it.after)), it.places) << it.what;
+  }
+}
+
+TEST_F(EditPage, LargeBracketsStayWhole) {
+  open("BT /X 10 Tf 20 300 Td (Q) Tj 0 -12 Td (Q) Tj ET");
+  EXPECT_NE(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = ""}}), "");
+}
+
 TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
   // The frame leaves room for its title.
   open(
@@ -1039,6 +1065,10 @@ TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
       "Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Sisters"}}), "");
   EXPECT_NE(apply(ChangeText{key(), "Sisters", {.new_text = "Grandparents"}}), "");
+  // Or white hides the line behind it.
+  open("10 200 280 100 re S 1 g 30 296 40 8 re f 0 g BT /F 10 Tf 32 297 Td (Parents) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Grandparents"}}), "");
+  EXPECT_GT(texts->model().page.rules.back().box.width(), 60);
 }
 
 TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
