@@ -62,6 +62,7 @@ class ParagraphFinder {
   static bool same_frame(const Line& a, const Line& b);
   std::span<const size_t> near(double low, double high, double reach) const;
   double usual_leading(const std::vector<const Paragraph*>& paragraphs, const Line& line) const;
+  bool stands_apart(const Paragraph& paragraph, size_t i) const;
   bool begins_sentence_apart(size_t above, size_t number) const;
   bool leaves_item(size_t first, std::span<const size_t> lines) const;
   const ShownFont* font_of(size_t glyph) const;
@@ -127,6 +128,8 @@ class ParagraphFinder {
   bool has_sign_before(const Line& line) const;
   bool begins_inner_item(const Line& above, const Line& line) const;
   std::vector<size_t> hanging_entries(const std::vector<size_t>& lines,
+                                      const std::vector<double>& lefts) const;
+  std::vector<size_t> indented_starts(const std::vector<size_t>& lines,
                                       const std::vector<double>& lefts) const;
   std::vector<size_t> starts_in(const std::vector<size_t>& lines) const;
 

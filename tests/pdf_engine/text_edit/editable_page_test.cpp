@@ -291,7 +291,7 @@ TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
                   "\\name", "\\surname",
                   "What people call somebody who has been known for a long time by most of the "
                   "others around, and also by many other people.",
-                  "name = names[first] + rest;\nall = name;", "First use: one\nSecond use: two"));
+                  "name = names[first] + rest;", "all = name;", "First use: one\nSecond use: two"));
 }
 
 TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
@@ -341,7 +341,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a line with a raised sign",
        "BT /F 10 Tf 20 300 Td (The name of the C) Tj /F 7 Tf 83 4 Td (++) Tj /F 10 Tf 11 -4 Td "
        "(class) Tj 0 -12 Td (below) Tj ET",
-       "The name of the C++ class\nbelow"},
+       "The name of the C++ class"},
       {"an address below what it is for",
        "BT /F 10 Tf 12 TL 20 300 Td (All the details of the house and garden) Tj T* "
        "(https://example.org/house) Tj ET",
@@ -353,7 +353,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"entries whose second lines are indented",
        "BT /M 8 Tf 20 300 Td (Synonym: the binding of a) Tj 20 -10 Td (longer name of one thing "
        "to) Tj -20 -10 Td (Synonym: the binding of one) Tj ET",
-       "longer name of one thing to\nSynonym: the binding of one"},
+       "Synonym: the binding of one"},
       {"rows with names in front",
        "BT /F 10 Tf 12 TL 40 300 Td (I saw you starting for another) Tj T* "
        "(wonderful long way, and all of us) Tj T* (You were not alone on it, as I saw) Tj T* "
@@ -450,7 +450,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Able, A. It was a bright cold day in April, and the clocks."},
       {"the short last line of a program",
        "BT /M 8 Tf 20 300 Td (name = names[first] + rest[1];) Tj 10 -10 Td (end \\)) Tj ET",
-       "name = names[first] + rest[1];\nend )"},
+       "name = names[first] + rest[1];"},
       {"the heading below a list",
        "BT /F 10 Tf 32 300 Td (\\225 of the house and the garden) Tj -12 -12 Td (Other things that "
        "are here) Tj ET",
@@ -483,11 +483,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (Number all[],) Tj T* (number rest\\);) Tj ET",
        "Number all[],\nnumber rest);"},
       {"a command that goes on below",
-       "BT /M 10 Tf 12 TL 20 300 Td (run -a one -b two \\\\) Tj T* (-c three) Tj ET",
-       "run -a one -b two \\\n-c three"},
+       "BT /M 10 Tf 12 TL 20 300 Td (run -a one -b two \\\\) Tj T* (-c three) Tj ET", "-c three"},
       {"lines that differ in their numbers",
        "BT /M 10 Tf 12 TL 20 300 Td (Part 1: garden/house1) Tj T* (Part 2: garden/house2) Tj ET",
-       "Part 1: garden/house1\nPart 2: garden/house2"},
+       "Part 2: garden/house2"},
       {"what a function does, below its arguments",
        "BT /F 10 Tf 20 300 Td (int name_of_it \\( int first, int second,) Tj 35 -12 Td (int third, "
        "int fourth, int fifth \\)) Tj -20 -12 Td (This function returns its name, and) Tj -15 -12 "
@@ -497,7 +496,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 20 300 Td (P1 : DistanceToIn \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj 19.45 -12 "
        "Td "
        "(DistanceToUs \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj ET",
-       "P1 : DistanceToIn (p1,v) = 0, (normal,v) = 0\nDistanceToUs (p1,v) = 0, (normal,v) = 0"},
+       "DistanceToUs (p1,v) = 0, (normal,v) = 0"},
       {"the address of an institute with a long name",
        "BT /F 10 Tf 12 TL 20 300 Td (Department of Houses, Gardens and Other Statistics) Tj T* "
        "(University of the Town) Tj T* (Garden Street 1) Tj T* (1020 Wien, Austria) Tj ET",
@@ -523,7 +522,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /M 10 Tf 35 300 Td (house) Tj /F 10 Tf ( has many other rooms; to see them, call) Tj /M "
        "10 Tf 15 -12 Td (./house --all-of-the-rooms-that-it-has) Tj /F 10 Tf -30 -30 Td (There are "
        "others as well, and some of them are) Tj ET",
-       "house has many other rooms; to see them, call\n./house --all-of-the-rooms-that-it-has"},
+       "./house --all-of-the-rooms-that-it-has"},
       {"a sentence that ends before the edge of full lines",
        "BT /F 10 Tf 12 TL 2.76 Tw 20 300 Td (It was a bright cold day in April, and) Tj T* 5.32 Tw "
        "(the clocks were striking thirteen on) Tj T* 0 Tw (this day, as on all the other days.) Tj "
@@ -628,6 +627,14 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a title with a tab in it, and one line below both words",
        "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
        "Houses Gardens"},
+      {"a paragraph behind one that has a single line, both indented",
+       "BT /F 10 Tf 12 TL 32 300 Td (It was a bright cold day in it.) Tj T* (The clocks of all the "
+       "houses in the garden) Tj -12 -12 Td (were striking.) Tj ET",
+       "The clocks of all the houses in the garden were striking."},
+      {"an item of another list below the last one of an inner list",
+       "BT /F 10 Tf 40 300 Td (The houses in the garden) Tj -20 -12 Td (The clocks) Tj ET "
+       "33 302 3 3 re f 13 290 3 3 re f",
+       "The houses in the garden"},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
@@ -949,14 +956,16 @@ TEST_F(EditPage, NumberedVersesBeginWhereTheirNumbersAre) {
       "(from the old garden wall.) Tj T* (nobody has seen you since, except) Tj T* "
       "(for those who never talk.) Tj "
       "1 0 0 1 20 300 Tm (7) Tj 1 0 0 1 20 276 Tm (8) Tj 1 0 0 1 20 252 Tm (9) Tj ET");
-  EXPECT_EQ(texts->texts().back().text,
-            "I saw you starting for another wonderful long way, and all of us\n"
-            "you were not alone on it, as I saw from the old garden wall.\n"
-            "nobody has seen you since, except for those who never talk.");
+  std::vector<std::string> verses;
+  for (const auto& text : texts->texts())
+    if (text.lines > 1) verses.push_back(text.text);
+  EXPECT_THAT(verses,
+              ElementsAre("I saw you starting for another wonderful long way, and all of us",
+                          "you were not alone on it, as I saw from the old garden wall.",
+                          "nobody has seen you since, except for those who never talk."));
   // The others would leave their numbers.
-  std::string longer = texts->texts().back().text;
-  longer.insert(longer.find('\n'), ", were here to see it as well, and to hear all of it");
-  EXPECT_FALSE(texts->set({.text = texts->texts().size() - 1, .new_text = longer}));
+  EXPECT_EQ(places(verses[0], verses[0] + ", were here to see it as well, and to hear all of it"),
+            "changing this text would also move other text on the page");
 }
 
 TEST_F(EditPage, ExplanationsBesideWordsAreOneForEach) {
@@ -1705,8 +1714,7 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"so have the steps of a program",
        "BT /M 10 Tf 12 TL 20 300 Td (if a then override all of it) Tj 12 -12 Td (house = day) Tj "
        "ET",
-       "if a then override all of it\nhouse = day", "if a then all\nhouse = day",
-       "20 if 38 a 50 then 80 all"},
+       "if a then override all of it", "if a then all", "20 if 38 a 50 then 80 all"},
       {"links below each other have no line of a fraction between them",
        "BT /F 10 Tf 20 314 Td (one) Tj 0 -14 Td (eno) Tj ET 20 312 m 36.68 312 l S 20 298 m 36.68 "
        "298 l S",
