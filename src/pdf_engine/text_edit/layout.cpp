@@ -512,6 +512,11 @@ class Flow {
   /// Words of the next row that fit into the hole that shorter words have left.
   void pull_up(size_t i, size_t first, double width) {
     const bool flows = setting_.wraps || setting_.anew;
+    // Nothing may be left of the rows below: then this one is the last.
+    while (i + 1 < rows_.size() && !rows_[i].ends_early && rows_[i + 1].words.empty()) {
+      rows_[i].ends_early = rows_[i + 1].ends_early;
+      rows_.erase(rows_.begin() + static_cast<long>(i) + 1);
+    }
     if (!flows || !way_.pulls || fills_like_others(rows_[i], first, width)) return;
     while (i + 1 < rows_.size() && !rows_[i].ends_early && !has_cells(i + 1) && !has_cells(i)) {
       Row &row = rows_[i], &next = rows_[i + 1];
@@ -830,7 +835,28 @@ class Flow {
     return part.end - part.first;
   }
 
+  /// A full line that became the last one needs no wide gaps any more.
+  void close_gaps(Row& row, const Part& part) const {
+    constexpr double wide = 1.15;
+    if (setting_.alignment != Alignment::Justify || setting_.anew || !row.ends_early ||
+        row.index == nothing || row.index + 1 >= setting_.lines || part.end < row.words.size())
+      return;
+    const auto counts = [&](const Word& word) {
+      return !word.tab && !word.joined && !word.bound && !word.keeps_gap &&
+             word.gap > setting_.blank;
+    };
+    std::vector<double> gaps;
+    for (size_t i = part.first + 1; i < part.end; ++i)
+      if (counts(row.words[i])) gaps.push_back(row.words[i].gap);
+    const double usual = median(gaps, 0);
+    if (setting_.blank <= 0 || usual < wide * setting_.blank) return;
+    for (size_t i = part.first + 1; i < part.end; ++i)
+      if (Word& word = row.words[i]; counts(word))
+        word.gap = std::max(word.gap * setting_.blank / usual, setting_.blank), word.is_new = true;
+  }
+
   void set_words(Row& row, const Part& part, double left, double end) const {
+    close_gaps(row, part);
     bool is_last = part.end == row.words.size();
     bool fills = setting_.alignment == Alignment::Justify && is_last &&
                  (!row.ends_early || was_full_at_end(row));
