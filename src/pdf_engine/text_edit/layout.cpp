@@ -594,11 +594,13 @@ class Flow {
   void drop_leader(Row& row, size_t next) {
     auto word = row.words.begin() + static_cast<long>(next);
     if (next == 0 || word == row.words.end() || !word->leader) return;
-    double end = std::prev(word)->left + std::prev(word)->width + 0.2 * setting_.size;
+    constexpr double exact = 0.01;
+    const double end = std::prev(word)->left + std::prev(word)->width +
+                       std::clamp(word->gap, 0., 0.2 * setting_.size);
     while (word != row.words.end() && word->leader && word->left < end) {
       auto& letters = word->letters;
       auto kept = std::ranges::find_if(
-          letters, [&](const Letter& letter) { return word->left + letter.x >= end; });
+          letters, [&](const Letter& letter) { return word->left + letter.x > end - exact; });
       for (auto letter = letters.begin(); letter != kept; ++letter)
         if (letter->glyph != nothing) dropped.push_back(letter->glyph);
       letters.erase(letters.begin(), kept);
@@ -610,11 +612,13 @@ class Flow {
   /// The same for a longer number behind them.
   void shorten_leader(Row& row, size_t next) {
     if (next >= row.words.size()) return;  // it was deleted
-    const double start = row.words[next].left - 0.2 * setting_.size;
+    constexpr double exact = 0.01;
+    const double start =
+        row.words[next].left - std::clamp(row.words[next].gap, 0., 0.2 * setting_.size);
     while (next > 0 && row.words[next - 1].leader) {
       Word& word = row.words[next - 1];
       while (!word.letters.empty() &&
-             word.left + word.letters.back().x + word.letters.back().width > start) {
+             word.left + word.letters.back().x + word.letters.back().width > start + exact) {
         if (const size_t glyph = word.letters.back().glyph; glyph != nothing)
           dropped.push_back(glyph);
         word.letters.pop_back();

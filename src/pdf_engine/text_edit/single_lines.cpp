@@ -643,6 +643,19 @@ bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area
     if (&other != &line) ends.push_back(other.right);
   }
   if (std::abs(area.right - line.right - (left - area.left)) <= tolerance) return true;
+  // The lines of a text end a little before the edge of their column.
+  constexpr double ragged = 1.2, long_line = 20, apart = 8;
+  const Line* before = text_before(line);
+  const auto is_near = [&](const Line& other) {
+    return same_frame(line, other) && !other.hidden &&
+           other.right - other.left > long_line * line.size &&
+           other.right > line.right - 4 * ragged * line.size;
+  };
+  if (line.right >= right && !ends.empty() &&
+      (!before || line.left - before->right > apart * line.size) &&
+      line.right - std::ranges::max(ends) < ragged * line.size &&
+      std::ranges::count_if(lines_, is_near) > 1)
+    return true;
   // The only text of a page.
   constexpr double widest_margin = 0.12;
   if (ends.empty() && area.right - line.right < widest_margin * area.width()) return true;
