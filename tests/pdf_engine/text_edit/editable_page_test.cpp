@@ -1081,6 +1081,29 @@ TEST_F(EditPage, ClipsOfWebPagesStayRectangles) {
   EXPECT_EQ(apply(ChangeText{key(), "one", {.text = 1, .new_text = "one and"}}), "");
 }
 
+TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
+  const auto begins = [&](std::string_view text) {
+    return std::ranges::any_of(texts->texts(), [&](const EditablePage::Text& it) {
+      return it.text.starts_with(text) || it.text.contains("\n" + std::string(text));
+    });
+  };
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Dr. Antal Bosch) Tj T* (University Press) Tj T* (Box 9103, "
+      "6500 "
+      "HD Nijmegen) Tj T* (The Netherlands) Tj ET");
+  EXPECT_TRUE(begins("The Netherlands"));
+  // The box had room for the next word.
+  open(
+      "0.2 0.4 0.6 rg 150 240 140 80 re f 1 g BT /F 10 Tf 14 TL 158 300 Td (4 guests, 2 rooms) Tj "
+      "T* (3 minutes to the sea) Tj T* (Dogs welcome) Tj ET");
+  EXPECT_TRUE(begins("3 minutes"));
+}
+
+TEST_F(EditPage, AnotherTextForAListItemHasNoHole) {
+  open("BT /F 10 Tf 20 300 Td (2.) Tj 18 0 Td (Two) Tj ET");
+  EXPECT_EQ(places("2. Two", "House & Co."), "20 House 52 & 61 Co.");
+}
+
 TEST_F(EditPage, DotsReachToAShorterNumber) {
   open("BT /F 10 Tf 20 300 Td (Soup................1250) Tj ET");
   const auto drawn = need(texts->set({.new_text = "Soup ................ 12"})).rows[0].drawn;
