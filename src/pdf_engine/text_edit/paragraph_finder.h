@@ -177,6 +177,7 @@ class ParagraphFinder {
   bool hangs_out(const Line& line, const Line& next) const;
   bool is_name_below(const Line& line, const Line& next) const;
   bool is_short_block(const Paragraph& paragraph, double needed) const;
+  bool had_room_in_box(const Paragraph& paragraph) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_lines.cpp
@@ -205,6 +206,7 @@ class ParagraphFinder {
   bool is_alone_in_round_shape(const Line& line) const;
   Alignment alignment_at_rule(const Line& line) const;
   bool is_at_right_margin(const Line& line, const pdf::Rect& area, double tolerance) const;
+  bool ends_behind_ragged(const Line& line, const pdf::Rect& area) const;
   bool ends_header(const Line& line) const;
   bool ends_row_of_three(const Line& line, const pdf::Rect& area) const;
 

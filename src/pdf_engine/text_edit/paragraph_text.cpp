@@ -1095,7 +1095,14 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     rows_.back().ends_early = true;
   }
   for (Row& row : rows_)
-    if (row.edited) part_from_leaders(row);
+    if (row.edited) {
+      part_from_leaders(row);
+      // Another text in place of "2.   Title" has no hole behind its first word.
+      if (row.words.size() > 1 && row.words[0].is_new && row.words[1].is_new &&
+          row.behind_marker > 0 && row.words[1].gap == row.behind_marker &&
+          !is_behind_marker(row, 1))
+        row.words[1].gap = letters_.blank(shown_, style_), row.words[1].tab = false;
+    }
   return std::move(rows_);
 }
 

@@ -873,6 +873,31 @@ bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) 
   });
 }
 
+/// Each line of a box begins anew, and left room for the first word of the next one: nothing but
+/// their writer ended them.
+bool ParagraphFinder::had_room_in_box(const Paragraph& paragraph) const {
+  constexpr size_t most = 12;
+  constexpr double clearly = 0.8, short_line = 15, of_box = 0.6;
+  if (paragraph.lines.size() > most || paragraph.has_edge || paragraph.alignment != Alignment::Left)
+    return false;
+  for (size_t i = 1; i < paragraph.lines.size(); ++i) {
+    const Line &line = lines_[paragraph.lines[i - 1]], &next = lines_[paragraph.lines[i]];
+    const double edge = cell_right(line, next);
+    constexpr std::u32string_view open = U"-\u00ad,/&";
+    const double width = line.right - line.left;
+    if (!std::isfinite(edge) ||
+        (width > short_line * line.size && width > of_box * (edge - line.left)) ||
+        u_isULowercase(static_cast<UChar32>(next.text[0])) || open.contains(line.text.back()) ||
+        edge - line.right < width_of_first_word(next) + clearly * line.size ||
+        std::ranges::any_of(near(next.base, line.base, 0.5 * line.size), [&](size_t k) {
+          return same_frame(line, lines_[k]) && lines_[k].left > line.right &&
+                 lines_[k].left < edge;
+        }))
+      return false;
+  }
+  return true;
+}
+
 /// The next line's first word would still have fitted.
 bool ParagraphFinder::ends_early(const Line& line, const Line& next,
                                  const Paragraph& paragraph) const {
@@ -903,6 +928,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (is_vague && paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
       in_box > needed + 0.5 * line.size && u_isUUppercase(static_cast<UChar32>(next.text[0])))
     return true;
+  if (had_room_in_box(paragraph)) return true;
   // Links have a colour of their own.
   const auto colour_of = [&](size_t glyph) -> const std::string& {
     return page_.shown[page_.glyphs[glyph].shown].fill;

@@ -1103,6 +1103,52 @@ TEST_F(EditPage, FullLastLinesStayFull) {
   EXPECT_NEAR(set.rows.at(2).right, set.rows.at(0).right, 0.5);
 }
 
+TEST_F(EditPage, FullLinesThatBecomeTheLastOneCloseTheirGaps) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 0 Tw (went home.) Tj ET");
+  const auto set = need(texts->set(
+      {.new_text = "It was a bright cold day in April, and the clocks were striking thirteen."}));
+  EXPECT_NEAR(set.rows.at(1).letters.at(3).x, 36.68, 0.1);
+}
+
+TEST_F(EditPage, ClipsOfWebPagesStayRectangles) {
+  // What lies along their edge would be drawn paler.
+  open(
+      "20.3 50 200 300 re W* n 20.3 60 1 280 re f BT /F 10 Tf 206 300 Td (one) Tj -180 0 Td (two) "
+      "Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "one", {.text = 1, .new_text = "one and"}}), "");
+}
+
+TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
+  const auto begins = [&](std::string_view text) {
+    return std::ranges::any_of(texts->texts(), [&](const EditablePage::Text& it) {
+      return it.text.starts_with(text) || it.text.contains("\n" + std::string(text));
+    });
+  };
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Dr. Antal Bosch) Tj T* (University Press) Tj T* (Box 9103, "
+      "6500 "
+      "HD Nijmegen) Tj T* (The Netherlands) Tj ET");
+  EXPECT_TRUE(begins("The Netherlands"));
+  // The box had room for the next word.
+  open(
+      "0.2 0.4 0.6 rg 150 240 140 80 re f 1 g BT /F 10 Tf 14 TL 158 300 Td (4 guests, 2 rooms) Tj "
+      "T* (3 minutes to the sea) Tj T* (Dogs welcome) Tj ET");
+  EXPECT_TRUE(begins("3 minutes"));
+}
+
+TEST_F(EditPage, AnotherTextForAListItemHasNoHole) {
+  open("BT /F 10 Tf 20 300 Td (2.) Tj 18 0 Td (Two) Tj ET");
+  EXPECT_EQ(places("2. Two", "House & Co."), "20 House 52 & 61 Co.");
+}
+
+TEST_F(EditPage, DotsReachToAShorterNumber) {
+  open("BT /F 10 Tf 20 300 Td (Soup................1250) Tj ET");
+  const auto drawn = need(texts->set({.new_text = "Soup ................ 12"})).rows[0].drawn;
+  EXPECT_GE(std::ranges::count(drawn, U".", &EditablePage::Drawn::text), 19);
+}
+
 TEST_F(EditPage, WordsInFormulasStandAsFarApartAsOthers) {
   open("BT /F 10 Tf 20 300 Td [(x) -170 (=) -170 (y) -170 (+) -170 (z)] TJ ET");
   const std::string after = "x = y or so + z";
@@ -1620,6 +1666,15 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "BT /F 20 Tf 20 300 Td (All of these houses) Tj 0 -24 Td (surroundings) Tj ET",
        "All of these houses surroundings", "All of these old houses surroundings",
        "20 All 48 of 70 these 125 old 157 houses"},
+      {"the white between two lines of the next cell is not free",
+       "BT /F 10 Tf 20 300 Td (one) Tj 40 8 Td (It was a bright cold day) Tj 0 -16 Td (and nobody "
+       "was there) Tj ET",
+       "one", "one and more", "changing this text would also move other text on the page"},
+      {"a date below ragged lines ends at the margin",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the clocks were all) "
+       "Tj T* (striking thirteen in all of the houses that they had) Tj T* (seen.) Tj 193 -30 Td "
+       "(4 May 2026) Tj ET",
+       "4 May 2026", "14 May 2026", "207 14 221 May 243 2026"},
       {"numbers part paragraphs",
        "BT /F 10 Tf 12 TL 20 300 Td (1. It was bright, and the clocks) Tj T* (were all striking "
        "thirteen there) Tj 0 -24 Td (2. It was cold, and the clocks) Tj ET",
