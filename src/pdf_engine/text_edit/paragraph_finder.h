@@ -148,6 +148,9 @@ class ParagraphFinder {
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
   bool runs_over(const Paragraph& paragraph, double edge) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
+  std::vector<size_t> others_that_end_at(double edge, const Paragraph& paragraph,
+                                         double exact) const;
+  bool others_fill(double edge, const Paragraph& paragraph, double exact) const;
   long others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const;
   bool has_rounded_places(const Line& line) const;
   bool is_stretched(const Paragraph& paragraph, double clearly = 0.025) const;

@@ -505,17 +505,34 @@ bool ParagraphFinder::ends_there_by_accident(const Paragraph& paragraph) const {
 }
 
 /// Wherever they begin, as the entries of a bibliography do.
-long ParagraphFinder::others_end_at(double edge, const Paragraph& paragraph, double exact) const {
+std::vector<size_t> ParagraphFinder::others_that_end_at(double edge, const Paragraph& paragraph,
+                                                        double exact) const {
   constexpr double around = 15, shortest = 15;
   const Line& first = lines_[paragraph.lines[0]];
-  return std::ranges::count_if(near(first.base, first.base, around * first.size), [&](size_t i) {
+  std::vector<size_t> others;
+  for (const size_t i : near(first.base, first.base, around * first.size)) {
     const Line& other = lines_[i];
-    return same_frame(first, other) && std::abs(other.right - edge) <= exact * first.size &&
-           other.right - other.left > shortest * first.size &&
-           std::ranges::none_of(paragraph.lines, [&](size_t own) {
-             return own == i || lines_[own].text == other.text;
-           });
-  });
+    if (same_frame(first, other) && std::abs(other.right - edge) <= exact * first.size &&
+        other.right - other.left > shortest * first.size &&
+        std::ranges::none_of(paragraph.lines, [&](size_t own) {
+          return own == i || lines_[own].text == other.text;
+        }))
+      others.push_back(i);
+  }
+  return others;
+}
+
+long ParagraphFinder::others_end_at(double edge, const Paragraph& paragraph, double exact) const {
+  return std::ssize(others_that_end_at(edge, paragraph, exact));
+}
+
+/// One line may end there by accident, too: then its gaps are as wide as its blanks.
+bool ParagraphFinder::others_fill(double edge, const Paragraph& paragraph, double exact) const {
+  const std::vector<size_t> others = others_that_end_at(edge, paragraph, exact);
+  if (others.size() != 1) return !others.empty();
+  const Line& other = lines_[others[0]];
+  const double blank = blank_in(other);
+  return blank <= 0 || std::abs(word_gap_of(other) - blank) > exact * other.size;
 }
 
 /// Some programs round the places of words: no two gaps are equal, whether they fill a line or not.
@@ -617,7 +634,7 @@ bool ParagraphFinder::is_ragged_pair(const Paragraph& paragraph) const {
   const Line& first = lines_[paragraph.lines[0]];
   const double gap = word_gap_of(first), usual = natural_gap(paragraph.lines[1]);
   return gap > 0 && usual > 0 && std::abs(gap - usual) < exact * first.size &&
-         others_end_at(first.right, paragraph, exact) == 0;
+         !others_fill(first.right, paragraph, exact);
 }
 
 /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
@@ -638,7 +655,7 @@ bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) co
     ++(is_narrow ? narrow : usual);
   }
   if (usual > 1 && narrow == 0) return true;
-  return usual > 0 && usual >= narrow && others_end_at(edge, paragraph, exact) == 0;
+  return usual > 0 && usual >= narrow && !others_fill(edge, paragraph, exact);
 }
 
 /// How wide the first blank of a line is; 0 if it has none, but gaps.
