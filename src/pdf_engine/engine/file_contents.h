@@ -68,6 +68,8 @@ struct FileContents {
   bool has_signatures = false;
   bool signatures_are_lost = false;               ///< none of them can be valid
   SaveLevel signatures_allow = SaveLevel::Marks;  ///< the furthest change that they survive
+  bool was_sent_as_text = false;                  ///< `bytes` are what the file was before
+  bool has_misplaced_objects = false;             ///< which PDFium would not find
   std::optional<FileStamp> stamp;
   /// What our reader found, for whoever goes on with it; nothing when it could not read the file.
   std::shared_ptr<const ReadFile> read_file;
