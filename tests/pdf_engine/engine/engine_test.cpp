@@ -152,6 +152,33 @@ TEST(Engine, DrawsCommentsThatBringNoLook) {
   EXPECT_THAT(pixel(62, 80), ElementsAre(255, 0, 255)) << "a stamp's frame";
 }
 
+TEST(Engine, DrawsShapesWithOutlinesThatHardlyAnyoneSees) {
+  Engine engine = test_engine();
+  const auto document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /ExtGState << /Half << "
+               "/ca 0.5 /CA 0.5 >> /No << /ca 1 /CA 0 >> >> /Pattern << /Lines 5 0 R >> >> >>",
+               pdf::stream_object("",
+                                  "/Half gs 1 0 0 rg -30000 -30000 60000 60000 re B "
+                                  "/No gs /Pattern cs /Lines scn 0 0 50 50 re B"),
+               pdf::stream_object("/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 10 10] "
+                                  "/XStep 10 /YStep 10 /Resources << >>",
+                                  "0 0 1 RG 10 w 0 5 m 10 5 l S")}))
+          .wait());
+  const auto picture = need(
+      engine.render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
+          .wait());
+  const auto pixel = [&](size_t x, size_t y) {
+    const uint8_t* at = &picture.pixels[4 * (100 * y + x)];
+    return std::vector<int>{at[2], at[1], at[0]};
+  };
+  EXPECT_NEAR(pixel(75, 25)[1], 128, 5) << "far larger than the page";
+  EXPECT_THAT(pixel(25, 75), ElementsAre(0, 0, 255)) << "the lines of a pattern";
+}
+
 TEST(Engine, DrawsFieldsAsTheirFileSays) {
   const std::string green =
       "<< /Type /XObject /Subtype /Form /BBox [0 0 9 9] /Length 20 >>\nstream\n"
