@@ -13,6 +13,24 @@ namespace pdf_editor::content_edit {
 using namespace framework;
 using viewer::PagePoint;
 
+namespace {
+
+/// On one of the texts, or between two lines of a paragraph.
+bool is_on_text(const std::vector<engine::Rect>& texts, Point at) {
+  constexpr float slack = 2, half_gap = 0.5f;
+  bool has_line_above = false, has_line_below = false;
+  for (const engine::Rect& box : texts) {
+    if (holds(box, at, slack)) return true;
+    const float reach = half_gap * box.height, bottom = box.y + box.height;
+    if (at.x < box.x - slack || at.x > box.x + box.width + slack) continue;
+    has_line_above |= bottom < at.y && at.y < bottom + reach;
+    has_line_below |= at.y < box.y && at.y > box.y - reach;
+  }
+  return has_line_above && has_line_below;
+}
+
+}  // namespace
+
 std::optional<engine::PageKey> ContentLayer::key(size_t page) const {
   return viewer_->document()->page_at(page);
 }
@@ -33,9 +51,7 @@ Element ContentLayer::over_page(const viewer::PagePlace& place, Window& window) 
 bool ContentLayer::has_text_at(const PagePoint& at) const {
   const auto page = key(at.page);
   const auto known = page ? objects_.find(*page) : objects_.end();
-  return known != objects_.end() &&
-         std::ranges::any_of(known->second.texts,
-                             [&](const engine::Rect& box) { return holds(box, at.at, 2); });
+  return known != objects_.end() && is_on_text(known->second.texts, at.at);
 }
 
 bool ContentLayer::click(const PagePoint& at, Window& window) {
@@ -126,11 +142,10 @@ viewer::MenuSubject ContentLayer::fill_menu(const PagePoint& at,
   const auto page = key(at.page);
   const auto known = page ? objects_.find(*page) : objects_.end();
   if (known == objects_.end()) return viewer::MenuSubject::Page;
-  auto has = [&](const std::vector<engine::Rect>& boxes) {
-    return std::ranges::any_of(boxes, [&](const auto& box) { return holds(box, at.at, 2); });
-  };
-  const bool is_text = has(known->second.texts);
-  if (!is_text && !has(known->second.pictures)) return viewer::MenuSubject::Page;
+  const bool is_text = is_on_text(known->second.texts, at.at);
+  if (!is_text && std::ranges::none_of(known->second.pictures,
+                                       [&](const auto& box) { return holds(box, at.at, 2); }))
+    return viewer::MenuSubject::Page;
 
   using What = EditTool::Wish::What;
   auto start = [this, at](What what) {
