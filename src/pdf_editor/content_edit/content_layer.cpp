@@ -29,6 +29,14 @@ bool is_on_text(const std::vector<engine::Rect>& texts, Point at) {
   return has_line_above && has_line_below;
 }
 
+/// So near that it may be between two lines, whose letters are low there: EditTool knows it better.
+bool is_near_text(const std::vector<engine::Rect>& texts, Point at) {
+  return std::ranges::any_of(texts, [&](const engine::Rect& box) {
+    const float reach = std::max(2.f, 1.5f * box.height);
+    return holds(engine::Rect{box.x, box.y - reach, box.width, box.height + 2 * reach}, at, 2);
+  });
+}
+
 }  // namespace
 
 std::optional<engine::PageKey> ContentLayer::key(size_t page) const {
@@ -48,10 +56,10 @@ Element ContentLayer::over_page(const viewer::PagePlace& place, Window& window) 
 
 // --- Quick edits ---------------------------------------------------------------------------------
 
-bool ContentLayer::has_text_at(const PagePoint& at) const {
+bool ContentLayer::may_have_text_at(const PagePoint& at) const {
   const auto page = key(at.page);
   const auto known = page ? objects_.find(*page) : objects_.end();
-  return known != objects_.end() && is_on_text(known->second.texts, at.at);
+  return known != objects_.end() && is_near_text(known->second.texts, at.at);
 }
 
 bool ContentLayer::click(const PagePoint& at, Window& window) {
@@ -60,7 +68,7 @@ bool ContentLayer::click(const PagePoint& at, Window& window) {
   // Who reads a signed document does not want to break it.
   if (!ends_edit &&
       (!preferences::current().click_to_edit || !document->allows(engine::Right::Change) ||
-       document->is_signed() || !has_text_at(at)))
+       document->is_signed() || !may_have_text_at(at)))
     return false;
   if (!quick_) {
     quick_ = make_entity<EditTool>(viewer_);
