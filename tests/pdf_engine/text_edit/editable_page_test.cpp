@@ -312,6 +312,19 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
   EXPECT_EQ(texts->texts().size(), 4u) << "a program whose words are as wide as in another font";
 }
 
+TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
+  // With the same letters in all lines, and an indent as wide as "by ".
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The house and two gardens by the water) Tj T* (and two gardens "
+      "by the house the water) Tj T* (by the water the house and two gardens.) Tj 13.34 -12 Td "
+      "(Two gardens and the house the water) Tj -13.34 -12 Td (the water by the house and two "
+      "gardens) Tj T* (two gardens by the water and the house.) Tj 13.34 -12 Td (The water and the "
+      "house two gardens) Tj -13.34 -12 Td (two gardens and the house by the water) Tj T* (the "
+      "house by the water and two gardens.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 3u);
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.lines, 3u) << text.text;
+}
+
 TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
   const struct {
     std::string_view what, content, text;
