@@ -325,6 +325,19 @@ TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
   for (const auto& text : texts->texts()) EXPECT_EQ(text.lines, 3u) << text.text;
 }
 
+TEST_F(EditPage, ParagraphsGoOnBelowAList) {
+  open(
+      "BT /F 10 Tf 12 TL 33 300 Td (\\225 an item) Tj T* (\\225 another one) Tj -1 -12 Td (The "
+      "house "
+      "and two gardens by the) Tj -12 -12 Td (water and two gardens by the house) Tj T* (and the "
+      "house by the water.) Tj 12 -12 Td (The water and the house and two) Tj -12 -12 Td (gardens "
+      "by "
+      "the house.) Tj ET");
+  std::vector<size_t> lines;
+  for (const auto& text : texts->texts()) lines.push_back(text.lines);
+  EXPECT_EQ(lines, (std::vector<size_t>{1, 1, 3, 2}));
+}
+
 TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
   const struct {
     std::string_view what, content, text;
