@@ -62,6 +62,7 @@ class ParagraphFinder {
   static bool same_frame(const Line& a, const Line& b);
   std::span<const size_t> near(double low, double high, double reach) const;
   double usual_leading(const std::vector<const Paragraph*>& paragraphs, const Line& line) const;
+  bool stands_apart(const Paragraph& paragraph, size_t i) const;
   bool begins_sentence_apart(size_t above, size_t number) const;
   bool leaves_item(size_t first, std::span<const size_t> lines) const;
   size_t end_of_items(std::span<const size_t> lines) const;
@@ -129,6 +130,8 @@ class ParagraphFinder {
   bool begins_inner_item(const Line& above, const Line& line) const;
   std::vector<size_t> hanging_entries(const std::vector<size_t>& lines,
                                       const std::vector<double>& lefts) const;
+  std::vector<size_t> indented_starts(const std::vector<size_t>& lines,
+                                      const std::vector<double>& lefts) const;
   std::vector<size_t> starts_in(const std::vector<size_t>& lines) const;
 
   // Where the lines of a text end: text_edges.cpp
@@ -162,6 +165,8 @@ class ParagraphFinder {
   bool have_different_gaps(const Paragraph& paragraph) const;
   double natural_gap(size_t last) const;
   bool has_usual_gap(size_t last) const;
+  bool ends_by_hand(const Line& line, const Line& next, double room) const;
+  void justify_like_others(Paragraph& paragraph, const std::vector<Paragraph>& all) const;
   bool is_inside_column(const Line& line, double right) const;
   bool begins_anew(const Line& line, const Line& next, const Paragraph& paragraph) const;
   bool begins_code(const Paragraph& paragraph, size_t i) const;
@@ -173,6 +178,7 @@ class ParagraphFinder {
   bool hangs_out(const Line& line, const Line& next) const;
   bool is_name_below(const Line& line, const Line& next) const;
   bool is_short_block(const Paragraph& paragraph, double needed) const;
+  bool had_room_in_box(const Paragraph& paragraph) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_lines.cpp
@@ -201,6 +207,7 @@ class ParagraphFinder {
   bool is_alone_in_round_shape(const Line& line) const;
   Alignment alignment_at_rule(const Line& line) const;
   bool is_at_right_margin(const Line& line, const pdf::Rect& area, double tolerance) const;
+  bool ends_behind_ragged(const Line& line, const pdf::Rect& area) const;
   bool ends_header(const Line& line) const;
   bool ends_row_of_three(const Line& line, const pdf::Rect& area) const;
 

@@ -448,7 +448,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Center;
   else if (lefts.sum() == 0)
     paragraph.alignment =
-        (!begins_block && !is_code && is_at_right_margin(line, area, 0.6 * line.size)) ||
+        (!begins_block && !is_code &&
+         (is_at_right_margin(line, area, 0.6 * line.size) || ends_behind_ragged(line, area))) ||
                 ((has_twin || is_number) && ends_cell(line, cell_left, cell_right))
             ? Alignment::Right
             : alignment_at_rule(line);
@@ -655,6 +656,25 @@ bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area
       ends, [&](double end) { return std::abs(end - right) < 0.05 * line.size; });
   return at_edge >= several && 2 * at_edge >= static_cast<long>(ends.size()) &&
          right - line.right <= tolerance;
+}
+
+/// By itself, a little further right than the longest lines of the texts around, which never quite
+/// reach the edge of their column.
+bool ParagraphFinder::ends_behind_ragged(const Line& line, const pdf::Rect& area) const {
+  constexpr double ragged = 1.2, long_line = 20, apart = 8;
+  const Line* before = text_before(line);
+  if (line.left < (area.left + area.right) / 2 ||
+      (before && line.left - before->right < apart * line.size))
+    return false;
+  double right = -INFINITY;
+  int long_ones = 0;
+  for (const Line& other : lines_) {
+    if (&other == &line || !same_frame(line, other) || other.hidden) continue;
+    right = std::max(right, other.right);
+    long_ones += other.right - other.left > long_line * line.size &&
+                 other.right > line.right - 4 * ragged * line.size;
+  }
+  return long_ones > 1 && line.right >= right && line.right - right < ragged * line.size;
 }
 
 /// Two texts in one row: the first begins further left than all others, the second ends further
