@@ -144,6 +144,10 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     });
     // The text may take half of a blank behind it.
     const double taken = is_own ? 0.5 * box.width() : 0;
+    if (is_own && is_minus(first, box)) {
+      has_minus_ = true;
+      return;
+    }
     // Large pictures have white around them.
     constexpr double large = 4;
     const bool is_large = is_area && std::min(box.width(), box.height()) > large * size_;
@@ -697,9 +701,9 @@ bool Room::goes_on() const {
            overlap > least_overlap * std::min(line.size, other.size);
   };
   return std::ranges::any_of(lines_, ends_here) ||
-         std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+         (!has_minus_ && std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
            return is_minus(line, content::bounds(turn_, obstacle.box));
-         });
+         }));
 }
 
 bool Room::has_neighbours(size_t glyph) const {

@@ -600,10 +600,13 @@ std::optional<double> left_below(const PageModel& model, const Line& line) {
   return left;
 }
 
-/// Rules a little below their text reach into the lines beside it before the text does.
+/// Rules a little below their text, and a minus in front of it, reach into the lines beside it
+/// before the text does.
 bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Line& frame,
                     const SetText::Moved& moved) {
-  if (!moved.old || moved.old->kind != Attached::Kind::Underline) return false;
+  if (!moved.old ||
+      (moved.old->kind != Attached::Kind::Underline && moved.old->kind != Attached::Kind::Minus))
+    return false;
   const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
   const pdf::Rect old = content::bounds(turn, model.page.rules[moved.old->index].box);
   for (size_t i = 0; i < model.lines().size(); ++i) {
