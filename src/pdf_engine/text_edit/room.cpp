@@ -938,13 +938,13 @@ bool Room::is_traced(size_t glyph) const {
 
 bool Room::is_piece_of_bracket(size_t glyph) const {
   constexpr double exact = 0.05, highest = 3;
-  if (!is_large_sign(glyph)) return false;
+  if (!hangs_down(page_, glyph)) return false;
   const double size = page_.shown[page_.glyphs[glyph].shown].size;
   const double left = left_of(glyph), base = base_of(glyph);
   for (size_t other = 0; other < page_.glyphs.size(); ++other)
     if (const double distance = std::abs(base_of(other) - base);
         distance > exact * size && distance < highest * size &&
-        std::abs(left_of(other) - left) < exact * size && is_large_sign(other))
+        std::abs(left_of(other) - left) < exact * size && hangs_down(page_, other))
       return true;
   return false;
 }

@@ -803,8 +803,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.has_accent(glyph); }))
     return Err(EngineError(Kind::TextWouldMoveOthers));
   const Bonds bonds(model.page, model.lines(), paragraph, all_attached);
-  const bool keeps_place =
-      !is_empty && !edit.may_overlap && !edit.sets_anew() && edit.move.length() == 0;
+  const bool stays = !edit.may_overlap && !edit.sets_anew() && edit.move.length() == 0,
+             keeps_place = stays && !is_empty;
   if (!edit.alignment && setting.lines == 1) {
     const bool goes_on = room.goes_on() || bonds.begins_there();
     if (goes_on)
@@ -832,6 +832,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     std::vector<pdf::Rect> places;
     if (!edit.underline || !attached.is_underline())
       places = place_with(attached, model.page, set.rows);
+    if (stays && bonds.keeps_length(attached, places)) places = {bonds.place_of(attached)};
     if (keeps_place && bonds.are_torn(attached, places))
       return Err(EngineError(Kind::TextWouldMoveOthers));
     set.attached.push_back({std::move(attached), std::move(places)});
