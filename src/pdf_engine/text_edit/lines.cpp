@@ -1359,4 +1359,30 @@ bool is_minus(const Line& line, const pdf::Rect& rule) {
          rule.right > line.left - 0.3 * size;
 }
 
+size_t find_minus(const PageText& page, const std::vector<Line>& lines, const Line& line) {
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  constexpr double close = 0.6, half = 1.2, slack = 0.1;
+  const double size = line.size;
+  for (size_t i = 0; i < page.rules.size(); ++i) {
+    const pdf::Rect bar = content::bounds(turn, page.rules[i].box);
+    if (!page.rules[i].ground.empty() || !is_minus(line, bar)) continue;
+    // Signs of a formula in front of it, or the halves of a fraction.
+    const auto is_between = [&](const Line& other) {
+      return &other != &line && !other.hidden && (other.along - line.along).length() < 0.01 &&
+             other.left < bar.right && other.right > bar.left - close * size &&
+             std::abs(other.base - line.base) < half * size;
+    };
+    // The mark of an axis begins there.
+    const auto touches = [&](const Obstacle& obstacle) {
+      const pdf::Rect box = content::bounds(turn, obstacle.box);
+      return obstacle.kind != Obstacle::Kind::Field && box.height() > box.width() &&
+             box.left < bar.right + slack * size && box.right > bar.left - slack * size &&
+             box.bottom < bar.top && box.top > bar.bottom;
+    };
+    if (std::ranges::none_of(lines, is_between) && std::ranges::none_of(page.obstacles, touches))
+      return i;
+  }
+  return nothing;
+}
+
 }  // namespace pdf_editor::text_edit

@@ -637,10 +637,13 @@ std::optional<double> left_below(const PageModel& model, const Line& line) {
   return left;
 }
 
-/// Rules a little below their text reach into the lines beside it before the text does.
+/// Rules a little below their text, and a minus in front of it, reach into the lines beside it
+/// before the text does.
 bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Line& frame,
                     const SetText::Moved& moved) {
-  if (!moved.old || moved.old->kind != Attached::Kind::Underline) return false;
+  if (!moved.old ||
+      (moved.old->kind != Attached::Kind::Underline && moved.old->kind != Attached::Kind::Minus))
+    return false;
   const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
   const pdf::Rect old = content::bounds(turn, model.page.rules[moved.old->index].box);
   for (size_t i = 0; i < model.lines().size(); ++i) {
@@ -837,8 +840,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.has_accent(glyph); }))
     return Err(EngineError(Kind::TextWouldMoveOthers));
   const Bonds bonds(model.page, model.lines(), paragraph, all_attached);
-  const bool keeps_place =
-      !is_empty && !edit.may_overlap && !edit.sets_anew() && edit.move.length() == 0;
+  const bool stays = !edit.may_overlap && !edit.sets_anew() && edit.move.length() == 0,
+             keeps_place = stays && !is_empty;
   if (!edit.alignment && setting.lines == 1) {
     const bool goes_on = room.goes_on() || bonds.begins_there();
     if (goes_on)
@@ -866,6 +869,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     std::vector<pdf::Rect> places;
     if (!edit.underline || !attached.is_underline())
       places = place_with(attached, model.page, set.rows);
+    if (stays && bonds.keeps_length(attached, places)) places = {bonds.place_of(attached)};
     if (keeps_place && bonds.are_torn(attached, places))
       return Err(EngineError(Kind::TextWouldMoveOthers));
     set.attached.push_back({std::move(attached), std::move(places)});

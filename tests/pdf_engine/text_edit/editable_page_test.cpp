@@ -1094,6 +1094,19 @@ TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
   }
 }
 
+TEST_F(EditPage, ADrawnMinusGoesWithItsNumber) {
+  constexpr std::string_view number =
+      "BT /F 10 Tf 60 300 Td (4) Tj ET 53 303 6 0.8 re f 0.4 w 69 303.5 m 72 303.5 l S";
+  open(number);
+  EXPECT_EQ(apply(ChangeText{key(), "4", {.new_text = "14"}}), "");
+  const auto is_minus = [](const ShownRule& it) { return it.box.height() > 0.7; };
+  const auto& rules = texts->model().page.rules;
+  ASSERT_EQ(std::ranges::count_if(rules, is_minus), 1);
+  EXPECT_NEAR(std::ranges::find_if(rules, is_minus)->box.left, 53 - 5.56, 0.1);
+  EXPECT_EQ(apply(ChangeText{key(), "14", {.new_text = ""}}), "");
+  EXPECT_EQ(std::ranges::count_if(texts->model().page.rules, is_minus), 0);
+}
+
 TEST_F(EditPage, LargeBracketsStayWhole) {
   open("BT /X 10 Tf 20 300 Td (Q) Tj 0 -12 Td (Q) Tj ET");
   EXPECT_NE(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = ""}}), "");
