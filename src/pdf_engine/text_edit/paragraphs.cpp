@@ -137,7 +137,7 @@ ParagraphFinder::Entry ParagraphFinder::describe(const Line& line) const {
   Entry entry{.font = main,
               .family = pdf::fonts::family_key(main->name()),
               .bold = look.bold,
-              .is_typewriter = has_equal_letters(line) ||
+              .is_typewriter = line.cell > 0 || has_equal_letters(line) ||
                                pdf::fonts::generic_look({.base_name = main->name()}).generic ==
                                    pdf::fonts::GenericClass::Monospace};
   for (const auto& [font, letters] : fonts) entry.fonts.insert(font);

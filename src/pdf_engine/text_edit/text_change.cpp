@@ -773,24 +773,25 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
 
   const size_t shown = model.page.glyphs[first.glyphs[0]].shown;
   const pdf::fonts::FontLook& look = letters.look_of(*model.page.shown[shown].state.font);
-  Setting setting{.alignment = edit.alignment.value_or(paragraph.alignment),
-                  .right = paragraph.right,
-                  .top = first.base,
-                  .bottom = model.lines()[paragraph.lines.back()].base,
-                  .leading = paragraph.leading,
-                  .size = first.size,
-                  .blank = letters.blank(shown, edit.style),
-                  .lines = paragraph.lines.size(),
-                  .is_numbering = is_numbering(model, first),
-                  .ends_header = ends_header(model, first),
-                  .has_edge = paragraph.has_edge,
-                  .wraps = edit.width || std::ranges::count(paragraph.ends_early, false) > 0,
-                  .is_program = look.generic == pdf::fonts::GenericClass::Monospace,
-                  .may_overlap = edit.may_overlap,
-                  .is_formula = paragraph.is_formula,
-                  .moves = edit.move.length() > 0,
-                  .anew = edit.sets_anew(),
-                  .left = first.left};
+  Setting setting{
+      .alignment = edit.alignment.value_or(paragraph.alignment),
+      .right = paragraph.right,
+      .top = first.base,
+      .bottom = model.lines()[paragraph.lines.back()].base,
+      .leading = paragraph.leading,
+      .size = first.size,
+      .blank = letters.blank(shown, edit.style),
+      .lines = paragraph.lines.size(),
+      .is_numbering = is_numbering(model, first),
+      .ends_header = ends_header(model, first),
+      .has_edge = paragraph.has_edge,
+      .wraps = edit.width || std::ranges::count(paragraph.ends_early, false) > 0,
+      .is_program = first.cell > 0 || look.generic == pdf::fonts::GenericClass::Monospace,
+      .may_overlap = edit.may_overlap,
+      .is_formula = paragraph.is_formula,
+      .moves = edit.move.length() > 0,
+      .anew = edit.sets_anew(),
+      .left = first.left};
   for (size_t line : paragraph.lines)
     setting.left = std::min(setting.left, model.lines()[line].left);
   if (paragraph.lines.size() > 1 && setting.wraps)
