@@ -76,7 +76,18 @@ void ParagraphFinder::link() {
                             (flows_on(upper, lines_[below]) || is_aligned(lines_[below])) &&
                             is_joinable_hyphen(upper.text, lines_[below].text);
     if (is_divided) cells_[below] = cells_[u];
-    if (below != nothing && flows_on(upper, lines_[below]) && !cells_[u]) cells_[below] = false;
+    // The first line of a paragraph may be the only one that has a text beside it.
+    const auto is_in_sentence = [&](const Line& lower) {
+      constexpr std::u32string_view stops = U".:;!?)>]}";
+      constexpr double fewest = 4;
+      return upper.text.contains(U' ') && !stops.contains(upper.text.back()) &&
+             u_isULowercase(static_cast<UChar32>(lower.text[0])) &&
+             !(upper.text.contains(U':') && lower.text.contains(U':')) &&
+             length_in_words(upper.text) + length_in_words(lower.text) >= fewest;
+    };
+    if (below != nothing && flows_on(upper, lines_[below]) &&
+        (!cells_[u] || (!cells_[below] && is_in_sentence(lines_[below]))))
+      cells_[u] = cells_[below] = false;
     if (below == nothing || cells_[u] != cells_[below] || are_rows(upper, lines_[below]) ||
         !fits_below(upper, lines_[below], u, below) ||
         (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
@@ -674,6 +685,7 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
+
   if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
       begin_with_terms(paragraph) || has_one_line_twice(paragraph) || is_output ||
       2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||

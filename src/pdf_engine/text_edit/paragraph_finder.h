@@ -138,8 +138,10 @@ class ParagraphFinder {
   bool has_circle_before(const Line& line) const;
   Alignment alignment_of(const Paragraph& paragraph, double size) const;
   bool has_one_stretched_line(const Paragraph& paragraph) const;
+  double next_column(const Paragraph& paragraph) const;
   void measure(Paragraph& paragraph) const;
   void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
+  bool fills_own_column(const Paragraph& paragraph) const;
   void end_sentences(Paragraph& paragraph) const;
   std::vector<size_t> loose_ends(const Paragraph& paragraph,
                                  const std::set<size_t>& numbered) const;

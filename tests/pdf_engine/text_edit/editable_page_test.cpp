@@ -504,7 +504,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a note in small letters, beside the number of the page",
        "BT /F 8 Tf 20 300 Td (All of the names are those of) Tj /F 10 Tf 107.6 0 Td (4) Tj /F 8 Tf "
        "-107.6 -10 Td (the people there.) Tj ET",
-       "All of the names are those of"},
+       "All of the names are those of the people there."},
       {"names above what is said about them, with an indent",
        "BT /F 10 Tf 20 300 Td (house) Tj 21 -12 Td (open, old, with trees and many lamps) Tj -21 "
        "-12 Td (garden) Tj 21 -12 Td (open, old) Tj -21 -12 Td (lamp) Tj 21 -12 Td (new, old) Tj "
@@ -635,6 +635,18 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 40 300 Td (The houses in the garden) Tj -20 -12 Td (The clocks) Tj ET "
        "33 302 3 3 re f 13 290 3 3 re f",
        "The houses in the garden"},
+      {"a paragraph that is narrower than the texts around it",
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and the clocks were "
+       "striking) "
+       "Tj 0 -40 Td (It was a bright cold day) Tj T* (in April, and all of the) Tj T* (clocks in "
+       "the "
+       "garden of) Tj T* (the house were striking) Tj T* (thirteen.) Tj ET",
+       "It was a bright cold day in April, and all of the clocks in the garden of the house were "
+       "striking thirteen."},
+      {"a paragraph that has a text only beside its first line",
+       "BT /F 10 Tf 12 TL 150 340 Td (Clocks) Tj -130 0 Td (It was a bright cold day) Tj T* (in "
+       "April, and all of the) Tj T* (clocks were striking.) Tj ET",
+       "It was a bright cold day in April, and all of the clocks were striking."},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
