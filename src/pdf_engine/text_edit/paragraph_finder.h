@@ -166,6 +166,8 @@ class ParagraphFinder {
   bool have_different_gaps(const Paragraph& paragraph) const;
   double natural_gap(size_t last) const;
   bool has_usual_gap(size_t last) const;
+  bool ends_by_hand(const Line& line, const Line& next, double room) const;
+  void justify_like_others(Paragraph& paragraph, const std::vector<Paragraph>& all) const;
   bool is_inside_column(const Line& line, double right) const;
   bool begins_anew(const Line& line, const Line& next, const Paragraph& paragraph) const;
   bool begins_code(const Paragraph& paragraph, size_t i) const;
@@ -177,6 +179,7 @@ class ParagraphFinder {
   bool hangs_out(const Line& line, const Line& next) const;
   bool is_name_below(const Line& line, const Line& next) const;
   bool is_short_block(const Paragraph& paragraph, double needed) const;
+  bool had_room_in_box(const Paragraph& paragraph) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_lines.cpp
@@ -205,6 +208,7 @@ class ParagraphFinder {
   bool is_alone_in_round_shape(const Line& line) const;
   Alignment alignment_at_rule(const Line& line) const;
   bool is_at_right_margin(const Line& line, const pdf::Rect& area, double tolerance) const;
+  bool ends_behind_ragged(const Line& line, const pdf::Rect& area) const;
   bool ends_header(const Line& line) const;
   bool ends_row_of_three(const Line& line, const pdf::Rect& area) const;
 

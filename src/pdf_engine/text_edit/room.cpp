@@ -106,6 +106,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.height() > 0.4 * size_ && box.width() > 0.2 * size_ && box.width() < 1.1 * size_)
       drawn_letters_.push_back(box);
   own_left_ = own.left, own_right_ = own.right;
+  add_white_between_lines();
   find_frames();
   find_surroundings(own);
   find_neighbours(own);
@@ -351,6 +352,28 @@ void Room::add_text(const Line& line) {
   if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
   boxes_.push_back({box, distance, base, hangs, reads_alone(line)});
   for (const pdf::Rect& letter : large_letters(line)) boxes_.push_back({letter, distance, base});
+}
+
+/// The label of a row stands in the middle beside two lines: what lies between them is not free.
+void Room::add_white_between_lines() {
+  constexpr double farthest = 2.6, exact = 0.05;
+  if (paragraph_.lines.size() > 1) return;
+  const Line& own = lines_[paragraph_.lines[0]];
+  const auto is_beside = [&](const Line& line) {
+    return !line.hidden && dot(line.along, own.along) > 0.99 &&
+           std::abs(line.base - own.base) < farthest * size_ &&
+           (line.left > own.right || line.right < own.left);
+  };
+  for (const Line& upper : lines_) {
+    if (upper.base <= own.base + exact * size_ || !is_beside(upper)) continue;
+    for (const Line& lower : lines_)
+      if (lower.base < own.base - exact * size_ && is_beside(lower) &&
+          std::abs(lower.left - upper.left) < exact * size_ &&
+          std::abs(lower.size - upper.size) < exact * size_ &&
+          upper.base - lower.base < farthest * upper.size)
+        boxes_.push_back({{upper.left, lower.base, std::min(upper.right, lower.right), upper.base},
+                          0.6 * size_});
+  }
 }
 
 /// What belongs to a few words of a line, and not to all of it.
@@ -932,7 +955,6 @@ bool Room::is_traced(size_t glyph) const {
   });
 }
 
-/// Large brackets are built of pieces, one below the other.
 bool Room::is_piece_of_bracket(size_t glyph) const {
   constexpr double exact = 0.05, highest = 3;
   if (!is_large_sign(glyph)) return false;
@@ -1049,6 +1071,9 @@ bool Room::holds(size_t glyph) const {
     if (box.hangs && *box.base > base && distance < deepest_sign * size_ &&
         left > box.box.right - nearest * size_ && left < box.box.right + follows * size_)
       return true;
+    // The bracket of what stands below hangs down from there.
+    constexpr double below = 0.5;
+    if (box.hangs && base - *box.base > below * size_) return false;
     // A degree sign or a mark stands raised right behind it.
     constexpr double small = 0.8, touches = 0.15;
     if (box.box.height() < small * size_ && *box.base > base + touches * size_ &&

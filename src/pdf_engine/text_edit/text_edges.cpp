@@ -248,7 +248,9 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
       const double missing = edge - lines_[paragraph.lines[i]].right;
       full += std::abs(missing) <= 0.25 * size;
       exact += std::abs(missing) <= 0.02 * size;
-      short_ones += i + 1 < count && missing > 0.25 * size;
+      short_ones +=
+          i + 1 < count && missing > 0.25 * size &&
+          !ends_by_hand(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], missing);
     }
     // Short lines by themselves often end where others do.
     constexpr double shortest_full = 20;
@@ -329,6 +331,51 @@ bool ParagraphFinder::fills_own_column(const Paragraph& paragraph) const {
     words += length_in_words(line.text);
   }
   return early <= breaks / few && 2 * small > breaks && words > usual * static_cast<double>(breaks);
+}
+
+/// Its sentence ends, and the next word would have had room.
+bool ParagraphFinder::ends_by_hand(const Line& line, const Line& next, double room) const {
+  constexpr std::u32string_view stops = U".:!?";
+  if (!stops.contains(line.text.back()) || !begins_sentence(next.text)) return false;
+  const size_t end = std::min(next.text.find(U' '), next.text.size());
+  const size_t glyph = next.sources[end - 1];
+  constexpr double blank = 0.4;
+  return glyph != nothing && right_of(page_, next, glyph) - next.left + blank * line.size < room;
+}
+
+/// All of its full lines end exactly where those of the justified paragraphs around it do.
+void ParagraphFinder::justify_like_others(Paragraph& paragraph,
+                                          const std::vector<Paragraph>& all) const {
+  constexpr double exact = 0.02, indent = 4, alike = 0.05;
+  constexpr char32_t first_square = 0x2e80;
+  const Line& first = lines_[paragraph.lines[0]];
+  const bool is_square =
+      2 * std::ranges::count_if(first.text, [](char32_t c) { return c >= first_square; }) >
+      static_cast<long>(first.text.size());
+  if (paragraph.alignment != Alignment::Left || paragraph.lines.size() < 2 ||
+      (entries_[paragraph.lines[0]].is_typewriter && !is_square))
+    return;
+  const auto is_alike = [&](const Paragraph& other) {
+    const Line& line = lines_[other.lines[0]];
+    if (other.alignment != Alignment::Justify || !other.has_edge || !same_frame(first, line) ||
+        std::abs(first.size - line.size) > alike * first.size ||
+        std::abs(lines_[other.lines.back()].left - lines_[paragraph.lines.back()].left) >
+            indent * first.size)
+      return false;
+    size_t full = 0;
+    for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
+      if (paragraph.ends_early[i]) continue;
+      if (std::abs(lines_[paragraph.lines[i]].right - other.right) > exact * first.size)
+        return false;
+      ++full;
+    }
+    return full > 0;
+  };
+  const auto like = std::ranges::find_if(all, is_alike);
+  if (like == all.end()) return;
+  paragraph.alignment = Alignment::Justify;
+  paragraph.right = like->right;
+  paragraph.has_edge = true;
 }
 
 /// Most lines that end with their sentence leave room behind it: the writer ended the others, too.
@@ -881,6 +928,31 @@ bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) 
   });
 }
 
+/// Each line of a box begins anew, and left room for the first word of the next one: nothing but
+/// their writer ended them.
+bool ParagraphFinder::had_room_in_box(const Paragraph& paragraph) const {
+  constexpr size_t most = 12;
+  constexpr double clearly = 0.8, short_line = 15, of_box = 0.6;
+  if (paragraph.lines.size() > most || paragraph.has_edge || paragraph.alignment != Alignment::Left)
+    return false;
+  for (size_t i = 1; i < paragraph.lines.size(); ++i) {
+    const Line &line = lines_[paragraph.lines[i - 1]], &next = lines_[paragraph.lines[i]];
+    const double edge = cell_right(line, next);
+    constexpr std::u32string_view open = U"-\u00ad,/&";
+    const double width = line.right - line.left;
+    if (!std::isfinite(edge) ||
+        (width > short_line * line.size && width > of_box * (edge - line.left)) ||
+        u_isULowercase(static_cast<UChar32>(next.text[0])) || open.contains(line.text.back()) ||
+        edge - line.right < width_of_first_word(next) + clearly * line.size ||
+        std::ranges::any_of(near(next.base, line.base, 0.5 * line.size), [&](size_t k) {
+          return same_frame(line, lines_[k]) && lines_[k].left > line.right &&
+                 lines_[k].left < edge;
+        }))
+      return false;
+  }
+  return true;
+}
+
 /// The next line's first word would still have fitted.
 bool ParagraphFinder::ends_early(const Line& line, const Line& next,
                                  const Paragraph& paragraph) const {
@@ -911,6 +983,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (is_vague && paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
       in_box > needed + 0.5 * line.size && u_isUUppercase(static_cast<UChar32>(next.text[0])))
     return true;
+  if (had_room_in_box(paragraph)) return true;
   // Links have a colour of their own.
   const auto colour_of = [&](size_t glyph) -> const std::string& {
     return page_.shown[page_.glyphs[glyph].shown].fill;

@@ -1053,6 +1053,32 @@ TEST_F(EditPage, EntriesOfAMenuKeepTheirPlaces) {
   EXPECT_THAT(places(before, "My trees Your account Help"), ::testing::HasSubstr(" 78 Your"));
 }
 
+TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
+  const auto refusal = EngineError(EngineError::Kind::TextWouldMoveOthers).message();
+  constexpr std::string_view fraction =
+      "0.4 w 34 302.5 m 46 302.5 l S BT /F 10 Tf 20 300 Td (f =) Tj 17 7 Td (n) Tj 0 -14 Td (m) Tj "
+      "ET ";
+  const auto in_front = std::string(fraction);
+  const auto between = in_front + "BT /X 10 Tf 8 307 Td (P) Tj ET";
+  const struct {
+    std::string_view what, content, after, places;
+  } cases[] = {
+      {"what stands in front of a fraction grows away from it", in_front,
+       "f + g =", "5 f 10 + 18 g 26 ="},
+      {"and comes back to it", in_front, "f", "29 f"},
+      {"between two parts there is no room", between, "f", refusal},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    EXPECT_EQ(places("f =", std::string(it.after)), it.places) << it.what;
+  }
+}
+
+TEST_F(EditPage, LargeBracketsStayWhole) {
+  open("BT /X 10 Tf 20 300 Td (Q) Tj 0 -12 Td (Q) Tj ET");
+  EXPECT_NE(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = ""}}), "");
+}
+
 TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
   // The frame leaves room for its title.
   open(
@@ -1060,6 +1086,10 @@ TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
       "Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Sisters"}}), "");
   EXPECT_NE(apply(ChangeText{key(), "Sisters", {.new_text = "Grandparents"}}), "");
+  // Or white hides the line behind it.
+  open("10 200 280 100 re S 1 g 30 296 40 8 re f 0 g BT /F 10 Tf 32 297 Td (Parents) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Grandparents"}}), "");
+  EXPECT_GT(texts->model().page.rules.back().box.width(), 60);
 }
 
 TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
@@ -1085,6 +1115,52 @@ TEST_F(EditPage, FullLastLinesStayFull) {
   EXPECT_NEAR(set.rows.at(2).right, set.rows.at(0).right, 0.5);
 }
 
+TEST_F(EditPage, FullLinesThatBecomeTheLastOneCloseTheirGaps) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 0 Tw (went home.) Tj ET");
+  const auto set = need(texts->set(
+      {.new_text = "It was a bright cold day in April, and the clocks were striking thirteen."}));
+  EXPECT_NEAR(set.rows.at(1).letters.at(3).x, 36.68, 0.1);
+}
+
+TEST_F(EditPage, ClipsOfWebPagesStayRectangles) {
+  // What lies along their edge would be drawn paler.
+  open(
+      "20.3 50 200 300 re W* n 20.3 60 1 280 re f BT /F 10 Tf 206 300 Td (one) Tj -180 0 Td (two) "
+      "Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "one", {.text = 1, .new_text = "one and"}}), "");
+}
+
+TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
+  const auto begins = [&](std::string_view text) {
+    return std::ranges::any_of(texts->texts(), [&](const EditablePage::Text& it) {
+      return it.text.starts_with(text) || it.text.contains("\n" + std::string(text));
+    });
+  };
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Dr. Antal Bosch) Tj T* (University Press) Tj T* (Box 9103, "
+      "6500 "
+      "HD Nijmegen) Tj T* (The Netherlands) Tj ET");
+  EXPECT_TRUE(begins("The Netherlands"));
+  // The box had room for the next word.
+  open(
+      "0.2 0.4 0.6 rg 150 240 140 80 re f 1 g BT /F 10 Tf 14 TL 158 300 Td (4 guests, 2 rooms) Tj "
+      "T* (3 minutes to the sea) Tj T* (Dogs welcome) Tj ET");
+  EXPECT_TRUE(begins("3 minutes"));
+}
+
+TEST_F(EditPage, AnotherTextForAListItemHasNoHole) {
+  open("BT /F 10 Tf 20 300 Td (2.) Tj 18 0 Td (Two) Tj ET");
+  EXPECT_EQ(places("2. Two", "House & Co."), "20 House 52 & 61 Co.");
+}
+
+TEST_F(EditPage, DotsReachToAShorterNumber) {
+  open("BT /F 10 Tf 20 300 Td (Soup................1250) Tj ET");
+  const auto drawn = need(texts->set({.new_text = "Soup ................ 12"})).rows[0].drawn;
+  EXPECT_GE(std::ranges::count(drawn, U".", &EditablePage::Drawn::text), 19);
+}
+
 TEST_F(EditPage, WordsInFormulasStandAsFarApartAsOthers) {
   open("BT /F 10 Tf 20 300 Td [(x) -170 (=) -170 (y) -170 (+) -170 (z)] TJ ET");
   const std::string after = "x = y or so + z";
@@ -1096,6 +1172,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
   for (const auto& [first, second, text] :
        {std::array{"It was said at http://example.org/the-", "clocks, on a cold day in April",
                    "http://example.org/the-clocks"},
+        std::array{"It was said at http://www.", "Clocks.org/april, on a cold day there",
+                   "http://www.Clocks.org/april"},
         std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",
                    " MAX_CLOCKS"},
         std::array{"Names of bright cold days begin with D_", "and clocks were striking thirteen",
@@ -1182,6 +1260,13 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   // But these have no other gap between them.
   open("BT /F 10 Tf 20 300 Td [(a)-400(b)-400(c)-400(d)] TJ ET");
   EXPECT_EQ(texts->texts()[0].text, "a b c d");
+  // Here one stands for a blank, and there the dots are spread, not the words.
+  open("BT /F 10 Tf 20 300 Td (An) Tj 2.5 Tc 12.2 0 Td (yn) Tj 0 Tc 13.1 0 Td (odes) Tj ET");
+  EXPECT_EQ(texts->texts()[0].text, "Any nodes");
+  open(
+      "BT /F 10 Tf 5 Tc 20 300 Td [(O)500(n)500(e)500(s)250(w)500(e)500(r)500(e)100(.......)] TJ "
+      "ET");
+  EXPECT_EQ(texts->texts()[0].text.substr(0, 9), "Ones were");
 
   // A program that moved each letter had other widths in mind than the font.
   open("BT /F 10 Tf 20 300 Td [(n)-100(e)50(n)-100(e)50(n)-100(e)50(n)-100(e)] TJ ET");
@@ -1593,6 +1678,15 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "BT /F 20 Tf 20 300 Td (All of these houses) Tj 0 -24 Td (surroundings) Tj ET",
        "All of these houses surroundings", "All of these old houses surroundings",
        "20 All 48 of 70 these 125 old 157 houses"},
+      {"the white between two lines of the next cell is not free",
+       "BT /F 10 Tf 20 300 Td (one) Tj 40 8 Td (It was a bright cold day) Tj 0 -16 Td (and nobody "
+       "was there) Tj ET",
+       "one", "one and more", "changing this text would also move other text on the page"},
+      {"a date below ragged lines ends at the margin",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the clocks were all) "
+       "Tj T* (striking thirteen in all of the houses that they had) Tj T* (seen.) Tj 193 -30 Td "
+       "(4 May 2026) Tj ET",
+       "4 May 2026", "14 May 2026", "207 14 221 May 243 2026"},
       {"numbers part paragraphs",
        "BT /F 10 Tf 12 TL 20 300 Td (1. It was bright, and the clocks) Tj T* (were all striking "
        "thirteen there) Tj 0 -24 Td (2. It was cold, and the clocks) Tj ET",
@@ -1935,6 +2029,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"two amounts with their names, which begin nearly at one place",
        "BT /F 10 Tf 200 300 Td (bass: 899) Tj 1.67 -12 Td (bars: 499) Tj ET",
        "bass: 899\nbars: 499", Alignment::Right},
+      {"a price in the middle of the page, above others and a sum that is wider than their column",
+       "BT /F 10 Tf 140.27 300 Td (2.40) Tj -5.56 -30 Td (54.00) Tj -5.56 -30 Td (480.00) Tj -9.15 "
+       "-30 Td (Sum of 12 with 2112.00) Tj ET",
+       "2.40", Alignment::Right},
       {"the number of the page, right below a letter of the last line",
        "BT /F 10 Tf 20 50 Td (It was a bright cold day in April, and) Tj 127.84 -13 Td (7) Tj ET",
        "7", Alignment::Center},
