@@ -102,6 +102,7 @@ class ParagraphFinder {
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const;
   bool is_in_index(const Line& line) const;
   bool is_entry(const Line& line) const;
+  bool is_in_next_stripe(const Line& upper, const Line& lower) const;
   bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
@@ -123,9 +124,11 @@ class ParagraphFinder {
   bool begins_more_rows(const Paragraph& paragraph) const;
   bool has_one_line_twice(const Paragraph& paragraph) const;
   bool are_sentences(const Paragraph& paragraph) const;
+  bool has_tab(const Line& line) const;
   bool has_prompt(const Line& line) const;
   bool is_list(const Paragraph& paragraph) const;
   bool has_sign_before(const Line& line) const;
+  static bool are_numbered(const Line& above, const Line& line);
   bool begins_inner_item(const Line& above, const Line& line) const;
   std::vector<size_t> hanging_entries(const std::vector<size_t>& lines,
                                       const std::vector<double>& lefts) const;

@@ -981,7 +981,8 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   // Two texts in a box that had room for another word.
   const double in_box = cell_right(line, next) - line.right;
   if (is_vague && paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
-      in_box > needed + 0.5 * line.size && u_isUUppercase(static_cast<UChar32>(next.text[0])))
+      in_box > needed + 0.5 * line.size &&
+      (begins_sentence(next.text) || u_isdigit(static_cast<UChar32>(next.text[0]))))
     return true;
   if (had_room_in_box(paragraph)) return true;
   // Links have a colour of their own.
