@@ -536,7 +536,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a note in small letters, beside the number of the page",
        "BT /F 8 Tf 20 300 Td (All of the names are those of) Tj /F 10 Tf 107.6 0 Td (4) Tj /F 8 Tf "
        "-107.6 -10 Td (the people there.) Tj ET",
-       "All of the names are those of"},
+       "All of the names are those of the people there."},
       {"names above what is said about them, with an indent",
        "BT /F 10 Tf 20 300 Td (house) Tj 21 -12 Td (open, old, with trees and many lamps) Tj -21 "
        "-12 Td (garden) Tj 21 -12 Td (open, old) Tj -21 -12 Td (lamp) Tj 21 -12 Td (new, old) Tj "
@@ -667,6 +667,40 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 40 300 Td (The houses in the garden) Tj -20 -12 Td (The clocks) Tj ET "
        "33 302 3 3 re f 13 290 3 3 re f",
        "The houses in the garden"},
+      {"a paragraph that is narrower than the texts around it",
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and the clocks were "
+       "striking) "
+       "Tj 0 -40 Td (It was a bright cold day) Tj T* (in April, and all of the) Tj T* (clocks in "
+       "the "
+       "garden of) Tj T* (the house were striking) Tj T* (thirteen.) Tj ET",
+       "It was a bright cold day in April, and all of the clocks in the garden of the house were "
+       "striking thirteen."},
+      {"a paragraph that has a text only beside its first line",
+       "BT /F 10 Tf 12 TL 150 340 Td (Clocks) Tj -130 0 Td (It was a bright cold day) Tj T* (in "
+       "April, and all of the) Tj T* (clocks were striking.) Tj ET",
+       "It was a bright cold day in April, and all of the clocks were striking."},
+      {"a line that a formula pushes further down",
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and all of its old clocks) Tj "
+       "T* "
+       "(in the garden of the house were striking, one beside the) Tj 0 -15 Td (other one there.) "
+       "Tj "
+       "ET",
+       "It was a bright cold day in April, and all of its old clocks in the garden of the house "
+       "were "
+       "striking, one beside the other one there."},
+      {"rows with grounds of their own",
+       "0.9 g 10 298 200 12 re f 0 g BT /F 10 Tf 12 TL 20 301 Td (Keep all of the clocks in it) Tj "
+       "T* (and see to them at once) Tj ET",
+       "and see to them at once"},
+      {"an item that belongs to the list outside",
+       "BT /F 10 Tf 34 300 Td (8. The clocks of the houses in the garden) Tj -14 -12 Td (7. The "
+       "lamps) Tj ET",
+       "7. The lamps"},
+      {"the second line of a heading, with a word in another size",
+       "BT /F 10 Tf 20 300 Td (6) Tj 15 0 Td (The clocks of all the houses in the gar-) Tj 0 -12 "
+       "Td "
+       "(den with) Tj /M 6 Tf 45 0 Td (LAMPS) Tj ET",
+       "The clocks of all the houses in the garden with"},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
