@@ -52,7 +52,9 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
     if (own && own->is_drawing && tex_letter(code) && is_in_word(index, code))
       return {pdf::fonts::without_ligature(tex_letter(code))};
   }
-  if (has_turned_letters(index, index + 1) || has_turned_letters(index, index - 1)) code >>= 8;
+  if (pdf::fonts::is_turned_letter(code) &&
+      (has_turned_letters(index, index + 1) || has_turned_letters(index, index - 1)))
+    code >>= 8;
   // Word writes the marks of its lists as codes of symbol fonts. No other font has a sign for them.
   if (code == 0xf0b7) code = U'•';
   if (code == 0xf0a7) code = U'▪';

@@ -148,8 +148,9 @@ std::optional<PageContent> lost_page(const EngineDocument& document, uint32_t po
 /// Draws a page in steps, between which others get their turn.
 class PageDrawer {
  public:
-  PageDrawer(DocumentId document, uint32_t position, DrawText text)
-      : document_(document), position_(position), text_(text) {}
+  PageDrawer(DocumentId document, uint32_t position, DrawText text,
+             std::shared_ptr<SecondPdf> second)
+      : document_(document), position_(position), text_(text), second_(std::move(second)) {}
 
   std::optional<Result<DrawnPage, EngineError>> step(EngineState& state) {
     if (!own_.page) {
@@ -179,7 +180,7 @@ class PageDrawer {
       result_ = {*blank, {std::vector<uint8_t>(size_t{4} * width * height, 0xff), width, height}};
       return {};
     }
-    own_ = TRY(OwnPage::load(document, position_, OwnPage::For::AllSteps));
+    own_ = TRY(OwnPage::load(document, position_, second_.get()));
     const PageEntry& entry = (*document.pages)[position_];
     ReadPage page =
         TRY(read(document, own_, entry, fields_of(state, document_, position_), WithRulings::No));
@@ -202,6 +203,7 @@ class PageDrawer {
   const DocumentId document_;
   const uint32_t position_;
   const DrawText text_;
+  const std::shared_ptr<SecondPdf> second_;
   DrawnPage result_;
   OwnPage own_;
   PdfiumBitmap bitmap_;
@@ -236,7 +238,15 @@ bool PageContent::has_text() const {
 }
 
 PageReader::PageReader(const Engine& engine, DocumentId document)
-    : engine_(engine), document_(document) {}
+    : engine_(engine), document_(document), second_(new SecondPdf, [engine](SecondPdf* second) {
+        (void)engine.submit<void>(
+            Priority::Later,
+            [second](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+              delete second;
+              return {};
+            },
+            WhenDropped::RunAnyway);
+      }) {}
 
 Ticket<PageContent> PageReader::read(uint32_t position, WithRulings rulings) const {
   return engine_.submit<PageContent>(
@@ -257,7 +267,7 @@ Ticket<PageContent> PageReader::read(uint32_t position, WithRulings rulings) con
 Ticket<DrawnPage> PageReader::draw(uint32_t position, DrawText text) const {
   return engine_.submit_steps<DrawnPage>(
       Priority::Later,
-      [drawer = PageDrawer(document_, position, text)](
+      [drawer = PageDrawer(document_, position, text, second_)](
           EngineState& state, const EngineRequest&) mutable { return drawer.step(state); });
 }
 

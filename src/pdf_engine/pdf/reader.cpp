@@ -47,6 +47,7 @@ struct Reader::State {
   bool is_open = false;
   std::vector<Reference> found_object_streams;
   std::optional<Reference> found_catalog;
+  std::optional<FetchedObject> made_catalog;  // for a file that lost its own
 
   std::unordered_map<uint32_t, std::shared_ptr<const ObjectStream>> object_streams;
   size_t cached_bytes = 0;
@@ -79,6 +80,7 @@ struct Reader::State {
   }
 
   Result<FetchedObject, ReadError> read(Reference id) {
+    if (made_catalog && made_catalog->id == id) return *made_catalog;
     const XrefEntry entry = xref.table.get(id.number);
     const bool exists = entry.kind == Kind::InUse || entry.kind == Kind::Compressed;
     // Number 0 heads the list of free objects.
@@ -363,12 +365,54 @@ struct Reader::State {
           object && object->dictionary() ? object->dictionary()->get("Type") : nullptr;
       if (type && type->is_name("Catalog")) catalog = Reference{number, 0};
     }
+    if (!catalog && !resolve(xref.trailer, "Root").dictionary()) catalog = make_catalog();
     if (!catalog) return;
     std::string text = "<< /Root " + write::write_reference(*catalog);
     for (const DictEntry& entry : xref.trailer.entries)
       if (entry.key != "Root")
         text += " " + std::string(xref.trailer_source.text(entry.entry_span()));
     set_trailer(xref, text + " >>");
+  }
+
+  uint32_t size() const {
+    const Object* size = xref.trailer.get("Size");
+    const int64_t stated = size ? size->integer().value_or(0) : 0;
+    return std::max(xref.table.end(),
+                    static_cast<uint32_t>(std::clamp<int64_t>(stated, 0, UINT32_MAX - 1)));
+  }
+
+  /// For a file with pages whose catalog is lost. Some of what it led to tells what it is; the
+  /// pages are found without it.
+  std::optional<Reference> make_catalog() {
+    bool has_page = false;
+    std::unordered_map<std::string_view, Reference> parts;
+    for (uint32_t number = 1; number < xref.table.end(); ++number) {
+      const auto object = get({number, xref.table.get(number).generation});
+      const Dictionary* it = object && !object->is_stream ? object->dictionary() : nullptr;
+      if (!it) continue;
+      const auto has = [&](std::string_view key) { return it->find(key) != nullptr; };
+      has_page |= it->has_name("Type", "Page");
+      if (it->has_name("Type", "Outlines")) parts["Outlines"] = object->id;
+      if (it->has_name("Type", "StructTreeRoot")) parts["StructTreeRoot"] = object->id;
+      if (has("Fields") && (has("DA") || has("DR") || has("SigFlags")))
+        parts["AcroForm"] = object->id;
+      if (!has("Type") && (has("EmbeddedFiles") || has("Dests"))) parts["Names"] = object->id;
+    }
+    if (!has_page) return std::nullopt;
+    const Reference id{size(), 0};
+    std::string text = "<< /Type /Catalog";
+    for (const auto& [key, part] : parts)
+      text += " /" + std::string(key) + " " + write::write_reference(part);
+    const auto source = SourceBytes::own(text + " >>");
+    Cursor cursor{source};
+    auto value = parse::parse_value(cursor);
+    made_catalog = FetchedObject{.id = id,
+                                 .value = std::move(value->value),
+                                 .span = value->span,
+                                 .source = source,
+                                 .in_object_stream = true,
+                                 .malformed = true};
+    return id;
   }
 };
 
@@ -436,10 +480,8 @@ const security::SecurityHandler& Reader::security() const {
 }
 
 uint32_t Reader::size() const {
-  const Object* size = trailer().get("Size");
-  const int64_t stated = size ? size->integer().value_or(0) : 0;
-  return std::max(state_->xref.table.end(),
-                  static_cast<uint32_t>(std::clamp<int64_t>(stated, 0, UINT32_MAX)));
+  const uint32_t size = state_->size();
+  return state_->made_catalog ? std::max(size, state_->made_catalog->id.number + 1) : size;
 }
 
 uint32_t Reader::listed_objects() const {

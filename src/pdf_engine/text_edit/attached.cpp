@@ -74,8 +74,8 @@ bool is_as_wide(const pdf::Rect& box, const PageText& page, const Line& line) {
 std::optional<Attached> ground_of(const ShownRule& ground, const PageText& page, const Line& line) {
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect box = content::bounds(turn, ground.box);
-  constexpr double lowest = 0.8, highest = 2, margin = 0.5;
-  const double size = line.size;
+  constexpr double highest = 2, margin = 0.5;
+  const double lowest = ground.hides_line ? 0.6 : 0.8, size = line.size;
   if (box.height() < lowest * size || box.height() > highest * size ||
       box.bottom > line.base + 0.1 * size || box.top < line.base + 0.5 * size ||
       box.left < line.left - margin * size || box.right > line.right + margin * size)

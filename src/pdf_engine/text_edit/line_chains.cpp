@@ -261,15 +261,17 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
   });
 }
 
-/// "[Function File]", at the end of a line that has other texts above those of the next one.
+/// "[Function File]" or the number of a page, at the end of a line that has other texts above those
+/// of the next one.
 bool ParagraphFinder::is_remark_at_end(const Line& line, const Line& next) const {
-  constexpr double far = 3, much = 0.5;
+  constexpr double much = 0.5, covered = 3;
+  const double far = is_figure(line) ? 0.3 : 3;
   return line.right - line.left < much * (next.right - next.left) &&
          line.left - next.left > much * (next.right - next.left) &&
          std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
            const Line& other = lines_[i];
            return same_frame(line, other) && other.right < line.left - far * line.size &&
-                  overlap(other, next) > far * line.size;
+                  overlap(other, next) > covered * line.size;
          });
 }
 
@@ -758,6 +760,37 @@ std::vector<size_t> ParagraphFinder::hanging_entries(const std::vector<size_t>& 
   return below > 1 ? entries : std::vector<size_t>();
 }
 
+/// All lines begin at one of two places, and those above the outer ones are full: each of the
+/// others begins a paragraph, however many have only one line.
+std::vector<size_t> ParagraphFinder::indented_starts(const std::vector<size_t>& lines,
+                                                     const std::vector<double>& lefts) const {
+  constexpr double exact = 0.1, least = 0.7, most = 4;
+  const double size = lines_[lines[0]].size, column = std::ranges::min(lefts);
+  double indent = 0, edge = -INFINITY;
+  for (const size_t line : lines) edge = std::max(edge, lines_[line].right);
+  std::vector<size_t> starts{0};
+  bool goes_on = false;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const double in = lefts[i] - column;
+    if (std::abs(in) < exact * size) {
+      if (i == 0) continue;
+      const Line& above = lines_[lines[i - 1]];
+      if (!is_joinable_hyphen(above.text, lines_[lines[i]].text) &&
+          above.right + width_of_first_word(lines_[lines[i]]) < edge)
+        return {};
+      goes_on = true;
+      continue;
+    }
+    if (indent == 0) indent = in;
+    if (in < least * size || in > most * size || std::abs(in - indent) > exact * size) return {};
+    if (i == 0) continue;
+    // Beside a large initial.
+    if (u_isULowercase(static_cast<UChar32>(lines_[lines[i]].text[0]))) return {};
+    starts.push_back(i);
+  }
+  return goes_on ? starts : std::vector<size_t>();
+}
+
 /// The lines of a chain that begin a new paragraph: with a marker as others have it, with an
 /// indent, or hanging out.
 std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines) const {
@@ -769,6 +802,7 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
         (items.empty() ||
          std::abs(lines_[lines[i]].left - lines_[lines[items[0]]].left) <=
              0.5 * lines_[lines[i]].size ||
+         has_picture_before(lines_[lines[i]]) ||
          begins_inner_item(lines_[lines[i - 1]], lines_[lines[i]])))
       items.push_back(i);
   if (items.size() > 1) {
@@ -793,6 +827,7 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
     left = column;
   }
   if (const auto entries = hanging_entries(lines, lefts); entries.size() > 1) return entries;
+  if (const auto indented = indented_starts(lines, lefts); indented.size() > 1) return indented;
   // What a function does, below its arguments, which have an indent of their own.
   if (lines.size() > 3 && !is_column && lefts[2] > lefts[0] + 0.7 * size &&
       lefts[1] > lefts[2] + 0.7 * size && std::abs(lefts[3] - lefts[0]) < 0.1 * size)

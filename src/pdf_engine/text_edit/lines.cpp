@@ -1207,6 +1207,16 @@ class Finder {
     const bool is_dense =
         !last.empty() && !next.empty() && pdf::fonts::may_break_between(last.back(), next.front());
     if (gap > (is_dense ? letter_gap : narrowest) * line.size) return true;
+    // Only slanted capitals stand as far from the next letter as "10.1" from "Group".
+    constexpr double farthest = 0.13;
+    const auto is_plain = [](const std::u32string& text) {
+      return text.size() == 1 && u_isalnum(static_cast<UChar32>(text[0])) != 0;
+    };
+    if (!is_dense && gap > farthest * line.size && is_plain(last) && is_plain(next) &&
+        u_isUUppercase(static_cast<UChar32>(last[0])) == 0 &&
+        page_.shown[page_.glyphs[before].shown].state.font ==
+            page_.shown[page_.glyphs[glyph].shown].state.font)
+      return true;
     // A blank that was squeezed is one all the same.
     for (size_t i = before + 1; i < glyph && i < page_.glyphs.size(); ++i)
       if (page_.glyphs[i].is_blank() && gap > 0.5 * word_gap * line.size) return true;
@@ -1245,6 +1255,23 @@ double right_of(const PageText& page, const Line& line, size_t glyph) {
   return left_of(page, line, glyph) + page.glyphs[glyph].width;
 }
 
+namespace {
+
+/// Whether the text in front of this one or behind it goes on without a gap of `spread`.
+bool is_joined(const PageText& page, const ShownText& shown, double spread) {
+  const auto touch = [&](size_t i) {
+    const Glyph &before = page.glyphs[i - 1], &next = page.glyphs[i];
+    const Place step = next.origin - before.origin;
+    const double way = dot(shown.along, step), gap = way - before.width;
+    return !before.is_blank() && !next.is_blank() && std::abs(gap) < 0.5 * spread &&
+           (step - shown.along * way).length() < 0.02 * shown.size;
+  };
+  return (shown.first > 0 && touch(shown.first)) ||
+         (shown.end < page.glyphs.size() && touch(shown.end));
+}
+
+}  // namespace
+
 double spread_of(const PageText& page, const ShownText& shown) {
   constexpr double least = 0.08, most = 0.6, exact = 0.06;
   constexpr size_t several = 3;
@@ -1255,12 +1282,17 @@ double spread_of(const PageText& page, const ShownText& shown) {
     const Glyph &before = page.glyphs[i - 1], &next = page.glyphs[i];
     has_blanks |= next.is_blank();
     const double gap = dot(shown.along, next.origin - before.origin) - before.width;
-    if (!before.is_blank() && !next.is_blank() && std::isfinite(gap)) gaps.push_back(gap);
+    // The dots in front of a page number say nothing about words.
+    const bool leads = before.text == U"." && next.text == U".";
+    if (!before.is_blank() && !next.is_blank() && !leads && std::isfinite(gap)) gaps.push_back(gap);
   }
   if (gaps.empty()) return 0;
   const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
   std::ranges::nth_element(gaps, middle);
   const double spread = *middle, slack = exact * shown.size;
+  // Some writers put the blanks of "many nodes" between the letters "yn".
+  constexpr size_t longest = 6;
+  if (gaps.size() < longest && is_joined(page, shown, spread)) return 0;
   const auto same =
       std::ranges::count_if(gaps, [&](double gap) { return std::abs(gap - spread) < slack; });
   // Where blanks are letters, too, no gap stands for one.

@@ -118,7 +118,7 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font, const Co
   look.italic |= has_italic_initial(font.name());
   // Small capitals are wider than the letters that they stand for, and so are those of formulas.
   const std::string name = foundation::lower_case(font.name());
-  for (const char* part : {"caps", "csc", "math", "cmmi", "sans"})
+  for (const char* part : {"caps", "csc", "math", "cmmi", "sans", "serif"})
     if (name.find(part) != name.npos) return look;
 
   std::array<double, 3> errors{};

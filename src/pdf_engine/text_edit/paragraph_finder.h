@@ -62,6 +62,7 @@ class ParagraphFinder {
   static bool same_frame(const Line& a, const Line& b);
   std::span<const size_t> near(double low, double high, double reach) const;
   double usual_leading(const std::vector<const Paragraph*>& paragraphs, const Line& line) const;
+  bool stands_apart(const Paragraph& paragraph, size_t i) const;
   bool begins_sentence_apart(size_t above, size_t number) const;
   bool leaves_item(size_t first, std::span<const size_t> lines) const;
   bool passes_box(std::span<const size_t> lines, size_t at) const;
@@ -129,6 +130,8 @@ class ParagraphFinder {
   bool begins_inner_item(const Line& above, const Line& line) const;
   std::vector<size_t> hanging_entries(const std::vector<size_t>& lines,
                                       const std::vector<double>& lefts) const;
+  std::vector<size_t> indented_starts(const std::vector<size_t>& lines,
+                                      const std::vector<double>& lefts) const;
   std::vector<size_t> starts_in(const std::vector<size_t>& lines) const;
 
   // Where the lines of a text end: text_edges.cpp
@@ -162,6 +165,8 @@ class ParagraphFinder {
   bool have_different_gaps(const Paragraph& paragraph) const;
   double natural_gap(size_t last) const;
   bool has_usual_gap(size_t last) const;
+  bool ends_by_hand(const Line& line, const Line& next, double room) const;
+  void justify_like_others(Paragraph& paragraph, const std::vector<Paragraph>& all) const;
   bool is_inside_column(const Line& line, double right) const;
   bool begins_anew(const Line& line, const Line& next, const Paragraph& paragraph) const;
   bool begins_code(const Paragraph& paragraph, size_t i) const;

@@ -43,7 +43,10 @@ std::vector<Paragraph> ParagraphFinder::run() {
                  is_centred = parts.back().alignment == Alignment::Center,
                  has_formulas = !has_divided_word(parts.back());
       // The names in front of rows would not move with them.
-      const std::set<size_t> labelled = labelled_lines(parts.back());
+      std::set<size_t> labelled = labelled_lines(parts.back());
+      labelled.merge(numbered_lines(parts.back()));
+      for (size_t k = 1; k < lines.size(); ++k)
+        if (stands_apart(parts.back(), k)) labelled.insert(k);
       // A fraction, or one formula below the other.
       const auto begins = [&](size_t k) {
         return all || labelled.contains(k) || passes_box(lines, k) ||
@@ -70,6 +73,7 @@ std::vector<Paragraph> ParagraphFinder::run() {
     if (paragraph.alignment == Alignment::Justify && is_ragged_pair(paragraph) &&
         others_are_ragged(paragraph, paragraphs))
       paragraph.alignment = Alignment::Left;
+  for (Paragraph& paragraph : paragraphs) justify_like_others(paragraph, paragraphs);
   part_sentences(paragraphs);
   std::vector<const Paragraph*> long_ones;
   for (const Paragraph& paragraph : paragraphs)
@@ -276,6 +280,24 @@ double ParagraphFinder::usual_leading(const std::vector<const Paragraph*>& parag
   return leading;
 }
 
+/// A line that begins on purpose, at another place or with a label of its own, or in a program.
+bool ParagraphFinder::stands_apart(const Paragraph& paragraph, size_t i) const {
+  constexpr double clearly = 0.6, longest = 15, farthest = 4;
+  const size_t above = paragraph.lines[i - 1], number = paragraph.lines[i];
+  const Line &upper = lines_[above], &lower = lines_[number];
+  if (!paragraph.ends_early[i - 1] || paragraph.alignment == Alignment::Center ||
+      paragraph.alignment == Alignment::Right || hangs_behind_marker(upper, lower))
+    return false;
+  const Line* label = text_before(lower);
+  return (entries_[above].is_typewriter && entries_[number].is_typewriter &&
+          !is_prose(paragraph)) ||
+         lower.left > upper.left + clearly * upper.size ||
+         (lower.left < upper.left - clearly * upper.size &&
+          has_room_in_column(upper, width_of_first_word(lower) + 0.5 * upper.size)) ||
+         (label && label->right - label->left < longest * lower.size &&
+          label->right > lower.left - farthest * lower.size && !text_before(upper));
+}
+
 /// White between two sentences: on title pages each is a text.
 bool ParagraphFinder::begins_sentence_apart(size_t above, size_t number) const {
   constexpr std::u32string_view ends = U".:!?";
@@ -346,9 +368,17 @@ std::pair<double, double> ParagraphFinder::cell_around(const Line& upper, const 
 /// The same behind any sign of a list.
 bool ParagraphFinder::hangs_behind_marker(const Line& upper, const Line& lower) const {
   constexpr size_t longest = 4;
+  const auto begins_at = [&](size_t i) {
+    return std::abs(left_of(page_, upper, upper.sources[i]) - lower.left) < 0.1 * upper.size;
+  };
   const size_t blank = upper.text.find(U' ');
-  return blank <= longest &&
-         std::abs(left_of(page_, upper, upper.sources[blank + 1]) - lower.left) < 0.1 * upper.size;
+  if (blank <= longest) return begins_at(blank + 1);
+  // "(1)" may touch its text.
+  for (size_t i = 2; i <= std::min(longest, upper.text.size() - 1); ++i)
+    if (!u_isalnum(static_cast<UChar32>(upper.text[i - 1])) &&
+        u_isalnum(static_cast<UChar32>(upper.text[i])))
+      return begins_at(i);
+  return false;
 }
 
 bool ParagraphFinder::has_divided_word(const Paragraph& paragraph) const {

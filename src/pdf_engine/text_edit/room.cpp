@@ -955,7 +955,6 @@ bool Room::is_traced(size_t glyph) const {
   });
 }
 
-/// Large brackets are built of pieces, one below the other.
 bool Room::is_piece_of_bracket(size_t glyph) const {
   constexpr double exact = 0.05, highest = 3;
   if (!is_large_sign(glyph)) return false;
@@ -1072,6 +1071,9 @@ bool Room::holds(size_t glyph) const {
     if (box.hangs && *box.base > base && distance < deepest_sign * size_ &&
         left > box.box.right - nearest * size_ && left < box.box.right + follows * size_)
       return true;
+    // The bracket of what stands below hangs down from there.
+    constexpr double below = 0.5;
+    if (box.hangs && base - *box.base > below * size_) return false;
     // A degree sign or a mark stands raised right behind it.
     constexpr double small = 0.8, touches = 0.15;
     if (box.box.height() < small * size_ && *box.base > base + touches * size_ &&

@@ -62,6 +62,8 @@ class Room {
   /// A root, a sum or a piece of a large bracket hangs from its place: no letters could stand
   /// there.
   bool is_large_sign(size_t glyph) const;
+  /// Large brackets are built of pieces, one below the other.
+  bool is_piece_of_bracket(size_t glyph) const;
   /// Whether a drawing traces the letter: it would stay when the text changes.
   bool is_traced(size_t glyph) const;
   /// Whether letters there would lie over others, or over a drawing, that the old text did not
@@ -85,7 +87,6 @@ class Room {
     bool hangs = false;               // a root or another large sign, below its base
     bool reads_alone = false;         // words of their own
   };
-  bool is_piece_of_bracket(size_t glyph) const;
   bool has_limits(size_t glyph) const;
   bool lies_across(const Box& box, double base, double at) const;
   bool reaches_in(double start, double end, double from) const;

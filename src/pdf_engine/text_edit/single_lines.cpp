@@ -318,8 +318,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                             !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
     if (ends_there && entries_[i].is_typewriter == is_typewriter)
       rights.add(line, other), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
-    // Numbers below each other tell more than the head of their column.
-    if (is_number && is_figure(other) && left > apart)
+    // Numbers below each other tell more than the head of their column, and than what goes on in
+    // the next one.
+    const bool goes_on = other.right > line.right + 2 * line.size;
+    if (is_number && is_figure(other) && left > apart && !goes_on)
       ++(right <= exact ? figures_end : figures_differ);
     has_twin |= left <= exact && right <= exact && is_figure(other);
     begins_as_number |= left <= exact && right > apart && is_figure(other);
@@ -413,7 +415,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
             (begins_address ||
              ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
     paragraph.alignment = Alignment::Left;
-  else if (figures_end > 2 * figures_differ && lefts.sum() == 0 && rights.next > 0)
+  else if (figures_end > 2 * figures_differ && lefts.sum() == 0 &&
+           (rights.next > 0 || figures_end > 1))
     paragraph.alignment = Alignment::Right;
   // A column of equal ones, where texts far away begin by accident.
   else if (is_number && has_twin && !begins_as_number && centres.next == 0 &&

@@ -225,7 +225,9 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
       const double missing = edge - lines_[paragraph.lines[i]].right;
       full += std::abs(missing) <= 0.25 * size;
       exact += std::abs(missing) <= 0.02 * size;
-      short_ones += i + 1 < count && missing > 0.25 * size;
+      short_ones +=
+          i + 1 < count && missing > 0.25 * size &&
+          !ends_by_hand(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], missing);
     }
     // Short lines by themselves often end where others do.
     constexpr double shortest_full = 20;
@@ -274,6 +276,51 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   if (paragraph.alignment == Alignment::Center && count > 2 &&
       2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
     paragraph.ends_early.assign(count, true);
+}
+
+/// Its sentence ends, and the next word would have had room.
+bool ParagraphFinder::ends_by_hand(const Line& line, const Line& next, double room) const {
+  constexpr std::u32string_view stops = U".:!?";
+  if (!stops.contains(line.text.back()) || !begins_sentence(next.text)) return false;
+  const size_t end = std::min(next.text.find(U' '), next.text.size());
+  const size_t glyph = next.sources[end - 1];
+  constexpr double blank = 0.4;
+  return glyph != nothing && right_of(page_, next, glyph) - next.left + blank * line.size < room;
+}
+
+/// All of its full lines end exactly where those of the justified paragraphs around it do.
+void ParagraphFinder::justify_like_others(Paragraph& paragraph,
+                                          const std::vector<Paragraph>& all) const {
+  constexpr double exact = 0.02, indent = 4, alike = 0.05;
+  constexpr char32_t first_square = 0x2e80;
+  const Line& first = lines_[paragraph.lines[0]];
+  const bool is_square =
+      2 * std::ranges::count_if(first.text, [](char32_t c) { return c >= first_square; }) >
+      static_cast<long>(first.text.size());
+  if (paragraph.alignment != Alignment::Left || paragraph.lines.size() < 2 ||
+      (entries_[paragraph.lines[0]].is_typewriter && !is_square))
+    return;
+  const auto is_alike = [&](const Paragraph& other) {
+    const Line& line = lines_[other.lines[0]];
+    if (other.alignment != Alignment::Justify || !other.has_edge || !same_frame(first, line) ||
+        std::abs(first.size - line.size) > alike * first.size ||
+        std::abs(lines_[other.lines.back()].left - lines_[paragraph.lines.back()].left) >
+            indent * first.size)
+      return false;
+    size_t full = 0;
+    for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
+      if (paragraph.ends_early[i]) continue;
+      if (std::abs(lines_[paragraph.lines[i]].right - other.right) > exact * first.size)
+        return false;
+      ++full;
+    }
+    return full > 0;
+  };
+  const auto like = std::ranges::find_if(all, is_alike);
+  if (like == all.end()) return;
+  paragraph.alignment = Alignment::Justify;
+  paragraph.right = like->right;
+  paragraph.has_edge = true;
 }
 
 /// Most lines that end with their sentence leave room behind it: the writer ended the others, too.

@@ -120,6 +120,32 @@ TEST(Reader, RepairsDamagedFiles) {
   EXPECT_EQ(page_count(open_pdf(compressed.substr(0, compressed.rfind("7 0 obj")))), 2u);
 }
 
+TEST(Reader, FindsThePagesWithoutACatalogOrATree) {
+  // Written in the order of the pages, which is not that of the numbers.
+  const std::string pages =
+      "%PDF-1.4\n7 0 obj << /Type /Page /Parent 9 0 R /MediaBox [0 0 1 9] >> endobj\n"
+      "3 0 obj << /Type /Page /Parent 8 0 R /MediaBox [0 0 2 9] >> endobj\n"
+      "5 0 obj << /Type /Page /Parent 9 0 R /MediaBox [0 0 3 9] >> endobj\n";
+  const auto widths = [](const Reader& reader) {
+    std::string text;
+    for (const PageEntry& page : page_entries(reader).value())
+      text += fmt::format("{:g} ", page.media_box[2]);
+    return text;
+  };
+  EXPECT_EQ(widths(open_pdf(pages)), "1 3 2 ") << "pages of one node stay together";
+  EXPECT_EQ(widths(open_pdf(pages + "9 0 obj <<")), "1 3 2 ") << "cut off in a node";
+  const std::string root = "9 0 obj << /Type /Pages /Kids [5 0 R 7 0 R] /Count 2 >> endobj\n";
+  EXPECT_EQ(widths(open_pdf(pages + root)), "3 1 2 ") << "a node that is there tells the order";
+
+  const Reader reader = open_pdf(pages + "10 0 obj << /Type /Outlines /Count 0 >> endobj");
+  EXPECT_TRUE(reader.was_repaired());
+  EXPECT_EQ(reader.catalog()->dictionary()->reference("Outlines"), (Reference{10, 0}));
+  EXPECT_FALSE(reader.entry(reader.catalog()->id.number)) << "no number that is in use";
+
+  std::string packed = small_compressed_pdf({"(lost)", "(lost)", two_pages[2], two_pages[3]});
+  EXPECT_EQ(page_count(open_pdf(packed.substr(0, packed.rfind("6 0 obj")))), 2u);
+}
+
 TEST(Reader, SaysWhatCannotBeRepaired) {
   const std::pair<std::string, std::string_view> cases[] = {
       {"", "the file is not a PDF document"},

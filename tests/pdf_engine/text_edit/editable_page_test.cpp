@@ -291,7 +291,7 @@ TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
                   "\\name", "\\surname",
                   "What people call somebody who has been known for a long time by most of the "
                   "others around, and also by many other people.",
-                  "name = names[first] + rest;\nall = name;", "First use: one\nSecond use: two"));
+                  "name = names[first] + rest;", "all = name;", "First use: one\nSecond use: two"));
 }
 
 TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
@@ -341,7 +341,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a line with a raised sign",
        "BT /F 10 Tf 20 300 Td (The name of the C) Tj /F 7 Tf 83 4 Td (++) Tj /F 10 Tf 11 -4 Td "
        "(class) Tj 0 -12 Td (below) Tj ET",
-       "The name of the C++ class\nbelow"},
+       "The name of the C++ class"},
       {"an address below what it is for",
        "BT /F 10 Tf 12 TL 20 300 Td (All the details of the house and garden) Tj T* "
        "(https://example.org/house) Tj ET",
@@ -353,7 +353,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"entries whose second lines are indented",
        "BT /M 8 Tf 20 300 Td (Synonym: the binding of a) Tj 20 -10 Td (longer name of one thing "
        "to) Tj -20 -10 Td (Synonym: the binding of one) Tj ET",
-       "longer name of one thing to\nSynonym: the binding of one"},
+       "Synonym: the binding of one"},
       {"rows with names in front",
        "BT /F 10 Tf 12 TL 40 300 Td (I saw you starting for another) Tj T* "
        "(wonderful long way, and all of us) Tj T* (You were not alone on it, as I saw) Tj T* "
@@ -450,7 +450,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Able, A. It was a bright cold day in April, and the clocks."},
       {"the short last line of a program",
        "BT /M 8 Tf 20 300 Td (name = names[first] + rest[1];) Tj 10 -10 Td (end \\)) Tj ET",
-       "name = names[first] + rest[1];\nend )"},
+       "name = names[first] + rest[1];"},
       {"the heading below a list",
        "BT /F 10 Tf 32 300 Td (\\225 of the house and the garden) Tj -12 -12 Td (Other things that "
        "are here) Tj ET",
@@ -483,11 +483,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (Number all[],) Tj T* (number rest\\);) Tj ET",
        "Number all[],\nnumber rest);"},
       {"a command that goes on below",
-       "BT /M 10 Tf 12 TL 20 300 Td (run -a one -b two \\\\) Tj T* (-c three) Tj ET",
-       "run -a one -b two \\\n-c three"},
+       "BT /M 10 Tf 12 TL 20 300 Td (run -a one -b two \\\\) Tj T* (-c three) Tj ET", "-c three"},
       {"lines that differ in their numbers",
        "BT /M 10 Tf 12 TL 20 300 Td (Part 1: garden/house1) Tj T* (Part 2: garden/house2) Tj ET",
-       "Part 1: garden/house1\nPart 2: garden/house2"},
+       "Part 2: garden/house2"},
       {"what a function does, below its arguments",
        "BT /F 10 Tf 20 300 Td (int name_of_it \\( int first, int second,) Tj 35 -12 Td (int third, "
        "int fourth, int fifth \\)) Tj -20 -12 Td (This function returns its name, and) Tj -15 -12 "
@@ -497,7 +496,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 20 300 Td (P1 : DistanceToIn \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj 19.45 -12 "
        "Td "
        "(DistanceToUs \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj ET",
-       "P1 : DistanceToIn (p1,v) = 0, (normal,v) = 0\nDistanceToUs (p1,v) = 0, (normal,v) = 0"},
+       "DistanceToUs (p1,v) = 0, (normal,v) = 0"},
       {"the address of an institute with a long name",
        "BT /F 10 Tf 12 TL 20 300 Td (Department of Houses, Gardens and Other Statistics) Tj T* "
        "(University of the Town) Tj T* (Garden Street 1) Tj T* (1020 Wien, Austria) Tj ET",
@@ -523,7 +522,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /M 10 Tf 35 300 Td (house) Tj /F 10 Tf ( has many other rooms; to see them, call) Tj /M "
        "10 Tf 15 -12 Td (./house --all-of-the-rooms-that-it-has) Tj /F 10 Tf -30 -30 Td (There are "
        "others as well, and some of them are) Tj ET",
-       "house has many other rooms; to see them, call\n./house --all-of-the-rooms-that-it-has"},
+       "./house --all-of-the-rooms-that-it-has"},
       {"a sentence that ends before the edge of full lines",
        "BT /F 10 Tf 12 TL 2.76 Tw 20 300 Td (It was a bright cold day in April, and) Tj T* 5.32 Tw "
        "(the clocks were striking thirteen on) Tj T* 0 Tw (this day, as on all the other days.) Tj "
@@ -628,6 +627,14 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a title with a tab in it, and one line below both words",
        "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
        "Houses Gardens"},
+      {"a paragraph behind one that has a single line, both indented",
+       "BT /F 10 Tf 12 TL 32 300 Td (It was a bright cold day in it.) Tj T* (The clocks of all the "
+       "houses in the garden) Tj -12 -12 Td (were striking.) Tj ET",
+       "The clocks of all the houses in the garden were striking."},
+      {"an item of another list below the last one of an inner list",
+       "BT /F 10 Tf 40 300 Td (The houses in the garden) Tj -20 -12 Td (The clocks) Tj ET "
+       "33 302 3 3 re f 13 290 3 3 re f",
+       "The houses in the garden"},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
@@ -949,14 +956,16 @@ TEST_F(EditPage, NumberedVersesBeginWhereTheirNumbersAre) {
       "(from the old garden wall.) Tj T* (nobody has seen you since, except) Tj T* "
       "(for those who never talk.) Tj "
       "1 0 0 1 20 300 Tm (7) Tj 1 0 0 1 20 276 Tm (8) Tj 1 0 0 1 20 252 Tm (9) Tj ET");
-  EXPECT_EQ(texts->texts().back().text,
-            "I saw you starting for another wonderful long way, and all of us\n"
-            "you were not alone on it, as I saw from the old garden wall.\n"
-            "nobody has seen you since, except for those who never talk.");
+  std::vector<std::string> verses;
+  for (const auto& text : texts->texts())
+    if (text.lines > 1) verses.push_back(text.text);
+  EXPECT_THAT(verses,
+              ElementsAre("I saw you starting for another wonderful long way, and all of us",
+                          "you were not alone on it, as I saw from the old garden wall.",
+                          "nobody has seen you since, except for those who never talk."));
   // The others would leave their numbers.
-  std::string longer = texts->texts().back().text;
-  longer.insert(longer.find('\n'), ", were here to see it as well, and to hear all of it");
-  EXPECT_FALSE(texts->set({.text = texts->texts().size() - 1, .new_text = longer}));
+  EXPECT_EQ(places(verses[0], verses[0] + ", were here to see it as well, and to hear all of it"),
+            "changing this text would also move other text on the page");
 }
 
 TEST_F(EditPage, ExplanationsBesideWordsAreOneForEach) {
@@ -1032,6 +1041,32 @@ TEST_F(EditPage, EntriesOfAMenuKeepTheirPlaces) {
   EXPECT_THAT(places(before, "My trees Your account Help"), ::testing::HasSubstr(" 78 Your"));
 }
 
+TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
+  const auto refusal = EngineError(EngineError::Kind::TextWouldMoveOthers).message();
+  constexpr std::string_view fraction =
+      "0.4 w 34 302.5 m 46 302.5 l S BT /F 10 Tf 20 300 Td (f =) Tj 17 7 Td (n) Tj 0 -14 Td (m) Tj "
+      "ET ";
+  const auto in_front = std::string(fraction);
+  const auto between = in_front + "BT /X 10 Tf 8 307 Td (P) Tj ET";
+  const struct {
+    std::string_view what, content, after, places;
+  } cases[] = {
+      {"what stands in front of a fraction grows away from it", in_front,
+       "f + g =", "5 f 10 + 18 g 26 ="},
+      {"and comes back to it", in_front, "f", "29 f"},
+      {"between two parts there is no room", between, "f", refusal},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    EXPECT_EQ(places("f =", std::string(it.after)), it.places) << it.what;
+  }
+}
+
+TEST_F(EditPage, LargeBracketsStayWhole) {
+  open("BT /X 10 Tf 20 300 Td (Q) Tj 0 -12 Td (Q) Tj ET");
+  EXPECT_NE(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = ""}}), "");
+}
+
 TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
   // The frame leaves room for its title.
   open(
@@ -1039,6 +1074,10 @@ TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
       "Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Sisters"}}), "");
   EXPECT_NE(apply(ChangeText{key(), "Sisters", {.new_text = "Grandparents"}}), "");
+  // Or white hides the line behind it.
+  open("10 200 280 100 re S 1 g 30 296 40 8 re f 0 g BT /F 10 Tf 32 297 Td (Parents) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Grandparents"}}), "");
+  EXPECT_GT(texts->model().page.rules.back().box.width(), 60);
 }
 
 TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
@@ -1130,6 +1169,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
   for (const auto& [first, second, text] :
        {std::array{"It was said at http://example.org/the-", "clocks, on a cold day in April",
                    "http://example.org/the-clocks"},
+        std::array{"It was said at http://www.", "Clocks.org/april, on a cold day there",
+                   "http://www.Clocks.org/april"},
         std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",
                    " MAX_CLOCKS"},
         std::array{"Names of bright cold days begin with D_", "and clocks were striking thirteen",
@@ -1216,6 +1257,13 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   // But these have no other gap between them.
   open("BT /F 10 Tf 20 300 Td [(a)-400(b)-400(c)-400(d)] TJ ET");
   EXPECT_EQ(texts->texts()[0].text, "a b c d");
+  // Here one stands for a blank, and there the dots are spread, not the words.
+  open("BT /F 10 Tf 20 300 Td (An) Tj 2.5 Tc 12.2 0 Td (yn) Tj 0 Tc 13.1 0 Td (odes) Tj ET");
+  EXPECT_EQ(texts->texts()[0].text, "Any nodes");
+  open(
+      "BT /F 10 Tf 5 Tc 20 300 Td [(O)500(n)500(e)500(s)250(w)500(e)500(r)500(e)100(.......)] TJ "
+      "ET");
+  EXPECT_EQ(texts->texts()[0].text.substr(0, 9), "Ones were");
 
   // A program that moved each letter had other widths in mind than the font.
   open("BT /F 10 Tf 20 300 Td [(n)-100(e)50(n)-100(e)50(n)-100(e)50(n)-100(e)] TJ ET");
@@ -1730,8 +1778,7 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"so have the steps of a program",
        "BT /M 10 Tf 12 TL 20 300 Td (if a then override all of it) Tj 12 -12 Td (house = day) Tj "
        "ET",
-       "if a then override all of it\nhouse = day", "if a then all\nhouse = day",
-       "20 if 38 a 50 then 80 all"},
+       "if a then override all of it", "if a then all", "20 if 38 a 50 then 80 all"},
       {"links below each other have no line of a fraction between them",
        "BT /F 10 Tf 20 314 Td (one) Tj 0 -14 Td (eno) Tj ET 20 312 m 36.68 312 l S 20 298 m 36.68 "
        "298 l S",
@@ -1979,6 +2026,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"two amounts with their names, which begin nearly at one place",
        "BT /F 10 Tf 200 300 Td (bass: 899) Tj 1.67 -12 Td (bars: 499) Tj ET",
        "bass: 899\nbars: 499", Alignment::Right},
+      {"a price in the middle of the page, above others and a sum that is wider than their column",
+       "BT /F 10 Tf 140.27 300 Td (2.40) Tj -5.56 -30 Td (54.00) Tj -5.56 -30 Td (480.00) Tj -9.15 "
+       "-30 Td (Sum of 12 with 2112.00) Tj ET",
+       "2.40", Alignment::Right},
       {"the number of the page, right below a letter of the last line",
        "BT /F 10 Tf 20 50 Td (It was a bright cold day in April, and) Tj 127.84 -13 Td (7) Tj ET",
        "7", Alignment::Center},
