@@ -66,6 +66,7 @@ class ParagraphFinder {
   bool begins_sentence_apart(size_t above, size_t number) const;
   bool leaves_item(size_t first, std::span<const size_t> lines) const;
   size_t end_of_items(std::span<const size_t> lines) const;
+  bool passes_box(std::span<const size_t> lines, size_t at) const;
   const ShownFont* font_of(size_t glyph) const;
   bool begins_entry(size_t above, size_t below) const;
   std::pair<double, double> cell_around(const Line& upper, const Line& lower) const;

@@ -1217,6 +1217,15 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
   EXPECT_TRUE(begins("3 minutes"));
 }
 
+TEST_F(EditPage, FullLinesBesideABoxKeepTheirEdge) {
+  open(
+      "150 300 100 60 re S BT /F 10 Tf 12 TL 20 340 Td 3.946 Tw (It was a bright cold day) Tj T* "
+      "5.49 Tw (in April, and the clocks) Tj T* 6.397 Tw (were striking thirteen in) Tj T* 0 Tw "
+      "(all of the houses, and nobody was there to) Tj T* (hear them.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_TRUE(texts->texts()[1].text.starts_with("all of the houses"));
+}
+
 TEST_F(EditPage, AnotherTextForAListItemHasNoHole) {
   open("BT /F 10 Tf 20 300 Td (2.) Tj 18 0 Td (Two) Tj ET");
   EXPECT_EQ(places("2. Two", "House & Co."), "20 House 52 & 61 Co.");
