@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "pdf_engine/engine/glyph_texts.h"
+#include "pdf_engine/engine/hidden_letters.h"
 #include "pdf_engine/export/frame.h"
 #include "pdf_engine/export/page_content.h"
 
@@ -53,6 +54,7 @@ class LineReader {
   float lift_ = 0;             ///< what levels its current word
   float top_ = 0, bottom_ = 0;
   engine::GlyphTexts glyphs_;
+  engine::HiddenLetters hidden_;
   engine::FPDF_PAGEOBJECT object_ = nullptr;
   std::vector<engine::GlyphTexts::Glyph> ahead_;  ///< of that object; no count: not looked at
   int ahead_from_ = 0;
