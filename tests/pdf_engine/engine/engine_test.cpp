@@ -481,7 +481,7 @@ TEST(Engine, ReadsALetterWithTheCodeOfABlank) {
                "/Resources << /Font << /F 5 0 R >> >> >>",
                pdf::stream_object("",
                                   "BT /F 10 Tf 10 50 Td [<012000> -400 <0120> -400 "
-                                  "<01>] TJ ET"),
+                                  "<01> -400 <01202001> -400 <2001>] TJ ET"),
                "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 1000 1000] /FontMatrix [0.001 0 "
                "0 0.001 0 0] /FirstChar 0 /LastChar 32 /Widths 7 0 R /Encoding << "
                "/Differences [0 /comma /o 32 /r] >> /CharProcs << /comma 6 0 R /o 6 0 R /r 6 "
@@ -489,7 +489,7 @@ TEST(Engine, ReadsALetterWithTheCodeOfABlank) {
                pdf::stream_object("", box),
                "[1000 1000 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 1000]"}))
           .wait());
-  EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "or, or o");
+  EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "or, or o orro ro");
 }
 
 TEST(Engine, ReadsTheNumbersAlongAnAxis) {
