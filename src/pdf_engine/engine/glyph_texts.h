@@ -29,8 +29,9 @@ class GlyphTexts {
   /// A letter that PDFium leaves out: it has the code of a blank, and stands behind another one.
   struct LeftOut {
     std::u32string text;
-    bool ends_word;  ///< it belongs to the text before it
-    bool is_apart;   ///< there is a blank on its other side
+    bool ends_word;             ///< it belongs to the text before it
+    bool is_apart;              ///< there is a blank on its other side
+    double x, y, end_x, end_y;  ///< the ends of its base line
   };
   /// Those between one of PDFium's characters and the one that it has before that.
   std::vector<LeftOut> left_out_before(int index);

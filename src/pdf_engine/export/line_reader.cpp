@@ -218,6 +218,8 @@ std::vector<TextLine> LineReader::read(int from, int end) {
     const GlyphTexts::Glyph glyph =
         is_seen ? std::move(ahead_[static_cast<size_t>(i - ahead_from_)]) : glyphs_.at(i);
     const int index = std::exchange(i, i + glyph.count - 1);
+    if (glyphs_.has_odd_letters())
+      for (const auto& left_out : glyphs_.left_out_before(index)) add_left_out(left_out);
     if (glyph.text.empty()) continue;
     // After a hyphen that ends a line, the next one follows without a break.
     const char32_t code = glyph.text[0] == line_hyphen ? U'-' : glyph.text[0];
@@ -293,6 +295,26 @@ void LineReader::add(int index, char32_t code, std::u32string_view more, FPDF_PA
   for (const char32_t letter : more) {
     next.x += next.width, next.code = letter;
     push(next);
+  }
+}
+
+void LineReader::add_left_out(const GlyphTexts::LeftOut& it) {
+  const bool is_behind_line = line_.letters.empty() && it.ends_word && !lines_.empty();
+  std::vector<Letter>& letters = is_behind_line ? lines_.back().letters : line_.letters;
+  while (!letters.empty() && is_added_blank(letters.back())) letters.pop_back();
+  if (letters.empty()) return;
+  Letter next = letters.back();
+  const Frame& frame = frames_[turn_];
+  const float from = frame(shown(transform_, it.x, it.y)).x;
+  const float to = frame(shown(transform_, it.end_x, it.end_y)).x;
+  next.x = std::min(from, to), next.width = std::abs(to - from);
+  if (next.x - letters.back().right() > 0.15f * next.size)
+    letters.push_back(blank_behind(letters.back()));
+  next.width /= static_cast<float>(it.text.size());
+  for (const char32_t code : it.text) {
+    next.code = code;
+    letters.push_back(next);
+    next.x += next.width;
   }
 }
 

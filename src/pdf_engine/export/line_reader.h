@@ -29,6 +29,7 @@ class LineReader {
   void add_blank();
   /// `more` are letters that the same glyph shows.
   void add(int index, char32_t code, std::u32string_view more, engine::FPDF_PAGEOBJECT object);
+  void add_left_out(const engine::GlyphTexts::LeftOut& letter);
   bool joins(const Letter& next) const;
   /// To the line before, when that one goes on here: what came between, such as a watermark, only
   /// lies over it.
