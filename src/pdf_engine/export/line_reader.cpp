@@ -137,6 +137,18 @@ void take_out_blanks_behind_signs(std::vector<Letter>& letters) {
   }
 }
 
+void take_out_blanks_in_spread_text(std::vector<Letter>& letters) {
+  const auto needless = blanks_in_spread_text(
+      letters.size(), [&](size_t i) { return is_added_blank(letters[i]); },
+      [&](size_t i) { return letters[i].code; },
+      [&](size_t letter, size_t next) {
+        return (letters[next].x - letters[letter].right()) /
+               std::max(letters[letter].height, letters[next].height);
+      });
+  for (const size_t blank : needless | std::views::reverse)
+    letters.erase(letters.begin() + static_cast<ptrdiff_t>(blank));
+}
+
 /// Fonts without a bold look get one from a line around their letters.
 bool is_drawn_bold(FPDF_PAGEOBJECT object, uint32_t color) {
   unsigned red = 0, green = 0, blue = 0, alpha = 0;
@@ -245,6 +257,7 @@ void LineReader::end_line() {
   if (!line_.letters.empty()) {
     sort_neighbours(line_.letters);
     take_out_blanks_behind_signs(line_.letters);
+    take_out_blanks_in_spread_text(line_.letters);
     add_missing_blanks(line_.letters);
     lines_.push_back(std::move(line_));
   }

@@ -968,6 +968,24 @@ TEST(WordGaps, AreFoundBetweenLettersOfAnyFontThatTellsItsHeight) {
       << "a row of numbers";
 }
 
+TEST(WordGaps, AreNotSeenInSpreadText) {
+  const auto needless = [](std::u32string_view text, float blank) {
+    std::vector<float> places;  // each letter is as wide as it is high, and a tenth from the next
+    for (size_t i = 0, letter = 0; i < text.size(); ++i) {
+      places.push_back(static_cast<float>(letter) * 1.1f);
+      if (text[i] != ' ') ++letter;
+    }
+    return blanks_in_spread_text(
+        text.size(), [&](size_t i) { return text[i] == ' '; }, [&](size_t i) { return text[i]; },
+        [&](size_t i, size_t next) {
+          return places[next] - places[i] - 1 + (next > i + 1 ? blank : 0);
+        });
+  };
+  EXPECT_EQ(needless(U"ri n t on", 0), (std::vector<size_t>{2, 4, 6}));
+  EXPECT_TRUE(needless(U"ri n t on", 0.2f).empty());
+  EXPECT_TRUE(needless(U"a = b", 0).empty()) << "the signs of a formula";
+}
+
 TEST(WordGaps, AreNotSeenBetweenSpreadLetters) {
   const auto needless = [](std::u32string_view text, float gap) {
     std::vector<GapLetter> letters;
