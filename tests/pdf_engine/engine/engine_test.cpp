@@ -508,7 +508,7 @@ TEST(Engine, ReadsALetterWithTheCodeOfABlank) {
                "/Resources << /Font << /F 5 0 R >> >> >>",
                pdf::stream_object("",
                                   "BT /F 10 Tf 10 50 Td [<012000> -400 <0120> -400 "
-                                  "<01>] TJ ET"),
+                                  "<01> -400 <01202001> -400 <2001>] TJ ET"),
                "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 1000 1000] /FontMatrix [0.001 0 "
                "0 0.001 0 0] /FirstChar 0 /LastChar 32 /Widths 7 0 R /Encoding << "
                "/Differences [0 /comma /o 32 /r] >> /CharProcs << /comma 6 0 R /o 6 0 R /r 6 "
@@ -516,7 +516,7 @@ TEST(Engine, ReadsALetterWithTheCodeOfABlank) {
                pdf::stream_object("", box),
                "[1000 1000 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 1000]"}))
           .wait());
-  EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "or, or o");
+  EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "or, or o orro ro");
 }
 
 TEST(Engine, ReadsTheNumbersAlongAnAxis) {
@@ -993,6 +993,24 @@ TEST(WordGaps, AreFoundBetweenLettersOfAnyFontThatTellsItsHeight) {
   EXPECT_EQ(missing_blanks(std::vector<GapLetter>{{U'0', 0, 5, 12, 1}, {U'1', 60, 65, 12, 1}}),
             std::vector<size_t>{0})
       << "a row of numbers";
+}
+
+TEST(WordGaps, AreNotSeenInSpreadText) {
+  const auto needless = [](std::u32string_view text, float blank) {
+    std::vector<float> places;  // each letter is as wide as it is high, and a tenth from the next
+    for (size_t i = 0, letter = 0; i < text.size(); ++i) {
+      places.push_back(static_cast<float>(letter) * 1.1f);
+      if (text[i] != ' ') ++letter;
+    }
+    return blanks_in_spread_text(
+        text.size(), [&](size_t i) { return text[i] == ' '; }, [&](size_t i) { return text[i]; },
+        [&](size_t i, size_t next) {
+          return places[next] - places[i] - 1 + (next > i + 1 ? blank : 0);
+        });
+  };
+  EXPECT_EQ(needless(U"ri n t on", 0), (std::vector<size_t>{2, 4, 6}));
+  EXPECT_TRUE(needless(U"ri n t on", 0.2f).empty());
+  EXPECT_TRUE(needless(U"a = b", 0).empty()) << "the signs of a formula";
 }
 
 TEST(WordGaps, AreNotSeenBetweenSpreadLetters) {
