@@ -123,8 +123,12 @@ const LiberationFont* own_font(const void* font) {
 
 void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int pitch,
                const char* name, FPDF_BOOL* is_exact) {
+  // PDFium takes the bold font for all that is heavier than the usual. It reckons the weight from
+  // the letters' stems, and those of Japanese fonts are a bit heavier.
+  constexpr int usual = 400, half_bold = 600;
   if (void* installed =
-          system_fonts->MapFont(system_fonts, weight, italic, charset, pitch, name, is_exact))
+          system_fonts->MapFont(system_fonts, weight < half_bold ? std::min(weight, usual) : weight,
+                                italic, charset, pitch, name, is_exact))
     return installed;
   if (!user.needs_more_letters) {
     user.needs_more_letters = false;
@@ -140,7 +144,6 @@ void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int
   if (look.generic == GenericClass::Sans && pitch & Roman) look.generic = GenericClass::Serif;
   if (look.generic == GenericClass::Sans && pitch & FixedWidth)
     look.generic = GenericClass::Monospace;
-  constexpr int half_bold = 600;
   look.bold |= weight >= half_bold;
   look.italic |= italic != 0;
   const auto font = std::ranges::find(own_fonts, LiberationFont::for_look(look));
