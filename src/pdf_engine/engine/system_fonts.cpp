@@ -124,11 +124,15 @@ const LiberationFont* own_font(const void* font) {
 void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int pitch,
                const char* name, FPDF_BOOL* is_exact) {
   // PDFium takes the bold font for all that is heavier than the usual. It reckons the weight from
-  // the letters' stems, and those of Japanese fonts are a bit heavier.
+  // the letters' stems, and those of Chinese, Japanese and Korean fonts are a bit heavier. Their
+  // bold letters it makes bolder by itself, whatever the font.
+  enum : int { Japanese = 128, Korean = 129, Chinese = 134, TraditionalChinese = 136 };
   constexpr int usual = 400, half_bold = 600;
-  if (void* installed =
-          system_fonts->MapFont(system_fonts, weight < half_bold ? std::min(weight, usual) : weight,
-                                italic, charset, pitch, name, is_exact))
+  const bool is_eastern = charset == Japanese || charset == Korean || charset == Chinese ||
+                          charset == TraditionalChinese;
+  const int heaviest = is_eastern || weight < half_bold ? usual : weight;
+  if (void* installed = system_fonts->MapFont(system_fonts, std::min(weight, heaviest), italic,
+                                              charset, pitch, name, is_exact))
     return installed;
   if (!user.needs_more_letters) {
     user.needs_more_letters = false;
