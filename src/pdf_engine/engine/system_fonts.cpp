@@ -5,6 +5,7 @@
 #include <cstring>
 #include <set>
 
+#include "foundation/lower_case.h"
 #include "pdf_engine/engine/pdfium.h"
 #include "pdf_engine/fonts/glyph_names.h"
 #include "pdf_engine/fonts/liberation.h"
@@ -134,6 +135,13 @@ void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int
   if (void* installed = system_fonts->MapFont(system_fonts, std::min(weight, heaviest), italic,
                                               charset, pitch, name, is_exact))
     return installed;
+  enum : int { FixedWidth = 1, Roman = 16 };
+  FontLook look = classify_font_name(name);
+  const std::string text = foundation::lower_case(name);
+  look.bold |= text.find("black", 1) != text.npos || text.find("heavy", 1) != text.npos;
+  // PDFium's own letters with serifs are half bold where they ought to be as usual, and it makes
+  // the heaviest of all fonts, such as Arial Black, thin.
+  const bool is_drawn_badly = pitch & Roman || (look.bold && weight <= usual);
   if (!user.needs_more_letters) {
     user.needs_more_letters = false;
     if (const auto file = user.file.lock()) {
@@ -142,9 +150,7 @@ void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int
           file->pages.pages, [&](const auto& page) { return fonts.need_more_letters(page.page); });
     }
   }
-  if (!*user.needs_more_letters) return nullptr;
-  enum : int { FixedWidth = 1, Roman = 16 };
-  FontLook look = classify_font_name(name);
+  if (!is_drawn_badly && !*user.needs_more_letters) return nullptr;
   if (look.generic == GenericClass::Sans && pitch & Roman) look.generic = GenericClass::Serif;
   if (look.generic == GenericClass::Sans && pitch & FixedWidth)
     look.generic = GenericClass::Monospace;

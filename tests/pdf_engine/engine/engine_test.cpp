@@ -785,6 +785,34 @@ TEST(Engine, DrawsLettersOfFontsThatTheFileDoesNotBring) {
   }
 }
 
+TEST(Engine, DrawsFontsThatTheFileDoesNotBringAsBoldAsTheyAre) {
+  Engine engine = test_engine();
+  const auto ink = [&](const std::string& name, int flags, int stem) {
+    const auto document = need(
+        engine
+            .open_bytes(pdf::small_pdf(
+                {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+                 "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R /Resources "
+                 "<< /Font << /F 5 0 R >> >> >>",
+                 pdf::stream_object("", "BT /F 100 Tf 10 12 Td (H) Tj ET"),
+                 "<< /Type /Font /Subtype /Type1 /BaseFont /" + name +
+                     " /FirstChar 72 /LastChar 72 /Widths [722] /FontDescriptor 6 0 R >>",
+                 fmt::format("<< /Type /FontDescriptor /FontName /{} /Flags {} /StemV {} >>", name,
+                             flags, stem)}))
+            .wait());
+    const auto page = need(
+        engine
+            .render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
+            .wait());
+    size_t dark = 0;
+    for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
+    return static_cast<double>(dark);
+  };
+  constexpr int sans = 32, serif = 34;
+  EXPECT_GT(ink("Frutiger-Black", sans, 208), 1.3 * ink("Frutiger", sans, 88));
+  EXPECT_LT(ink("Garamond", serif, 92), 1.1 * ink("Times-Roman", serif, 84));
+}
+
 TEST(Engine, DrawsJapaneseFontsAsBoldAsTheyAre) {
   Engine engine = test_engine();
   const auto ink = [&](const std::string& name, int stem) {
