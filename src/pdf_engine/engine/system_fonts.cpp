@@ -5,7 +5,6 @@
 #include <cstring>
 #include <set>
 
-#include "foundation/lower_case.h"
 #include "pdf_engine/engine/pdfium.h"
 #include "pdf_engine/fonts/glyph_names.h"
 #include "pdf_engine/fonts/liberation.h"
@@ -135,13 +134,20 @@ void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int
   if (void* installed = system_fonts->MapFont(system_fonts, std::min(weight, heaviest), italic,
                                               charset, pitch, name, is_exact))
     return installed;
-  enum : int { FixedWidth = 1, Roman = 16 };
+  constexpr int roman = 16;  // of `pitch`; a font of digits alone is said to have a fixed one
+  const FontLook named = pdf::fonts::generic_look({.base_name = name});
   FontLook look = classify_font_name(name);
-  const std::string text = foundation::lower_case(name);
-  look.bold |= text.find("black", 1) != text.npos || text.find("heavy", 1) != text.npos;
-  // PDFium's own letters with serifs are half bold where they ought to be as usual, and it makes
-  // the heaviest of all fonts, such as Arial Black, thin.
-  const bool is_drawn_badly = pitch & Roman || (look.bold && weight <= usual);
+  look.bold |= named.bold;
+  if (named.generic == GenericClass::Monospace)
+    look.generic = named.generic;
+  else if (look.generic == GenericClass::Sans && pitch & roman)
+    look.generic = GenericClass::Serif;
+  // It has good letters for the fonts that no file needs to bring. In place of others, those with
+  // serifs are half bold where they ought to be as usual, those of typewriters are no typewriter's,
+  // and the heaviest of all, such as Arial Black, are thin.
+  const bool is_drawn_badly =
+      !pdf::fonts::StandardFont::find(name) &&
+      (look.generic != GenericClass::Sans || (look.bold && weight <= usual));
   if (!user.needs_more_letters) {
     user.needs_more_letters = false;
     if (const auto file = user.file.lock()) {
@@ -151,9 +157,6 @@ void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int
     }
   }
   if (!is_drawn_badly && !*user.needs_more_letters) return nullptr;
-  if (look.generic == GenericClass::Sans && pitch & Roman) look.generic = GenericClass::Serif;
-  if (look.generic == GenericClass::Sans && pitch & FixedWidth)
-    look.generic = GenericClass::Monospace;
   look.bold |= weight >= half_bold;
   look.italic |= italic != 0;
   const auto font = std::ranges::find(own_fonts, LiberationFont::for_look(look));

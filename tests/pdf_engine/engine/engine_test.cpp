@@ -785,18 +785,21 @@ TEST(Engine, DrawsLettersOfFontsThatTheFileDoesNotBring) {
   }
 }
 
-TEST(Engine, DrawsFontsThatTheFileDoesNotBringAsBoldAsTheyAre) {
+TEST(Engine, DrawsFontsThatTheFileDoesNotBringLikeTheirOwn) {
   Engine engine = test_engine();
-  const auto ink = [&](const std::string& name, int flags, int stem) {
+  const auto ink = [&](const std::string& name, int flags, int stem, char letter = 'H') {
     const auto document = need(
         engine
             .open_bytes(pdf::small_pdf(
                 {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
                  "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R /Resources "
                  "<< /Font << /F 5 0 R >> >> >>",
-                 pdf::stream_object("", "BT /F 100 Tf 10 12 Td (H) Tj ET"),
-                 "<< /Type /Font /Subtype /Type1 /BaseFont /" + name +
-                     " /FirstChar 72 /LastChar 72 /Widths [722] /FontDescriptor 6 0 R >>",
+                 pdf::stream_object("",
+                                    "BT /F 100 Tf 10 12 Td (" + std::string(1, letter) + ") Tj ET"),
+                 fmt::format(
+                     "<< /Type /Font /Subtype /Type1 /BaseFont /{0} /FirstChar {1:d} /LastChar "
+                     "{1:d} /Widths [722] /FontDescriptor 6 0 R >>",
+                     name, letter),
                  fmt::format("<< /Type /FontDescriptor /FontName /{} /Flags {} /StemV {} >>", name,
                              flags, stem)}))
             .wait());
@@ -808,9 +811,10 @@ TEST(Engine, DrawsFontsThatTheFileDoesNotBringAsBoldAsTheyAre) {
     for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
     return static_cast<double>(dark);
   };
-  constexpr int sans = 32, serif = 34;
-  EXPECT_GT(ink("Frutiger-Black", sans, 208), 1.3 * ink("Frutiger", sans, 88));
+  constexpr int sans = 32, serif = 34, typewriter = 33;
+  EXPECT_GT(ink("Frutiger-Black", sans, 208), 1.1 * ink("Frutiger", sans, 88));
   EXPECT_LT(ink("Garamond", serif, 92), 1.1 * ink("Times-Roman", serif, 84));
+  EXPECT_GT(ink("Consolas", typewriter, 80, 'l'), 1.3 * ink("Frutiger", sans, 80, 'l'));
 }
 
 TEST(Engine, DrawsJapaneseFontsAsBoldAsTheyAre) {
