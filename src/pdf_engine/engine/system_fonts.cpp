@@ -147,7 +147,7 @@ void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int
   // and the heaviest of all, such as Arial Black, are thin.
   const bool is_drawn_badly =
       !pdf::fonts::StandardFont::find(name) &&
-      (look.generic != GenericClass::Sans || (look.bold && weight <= usual));
+      (look.generic != GenericClass::Sans || (look.bold && weight < half_bold));
   if (!user.needs_more_letters) {
     user.needs_more_letters = false;
     if (const auto file = user.file.lock()) {
