@@ -797,6 +797,8 @@ class Flow {
       return row.words[next].left - std::min(0.4 * setting_.size, gap);
     }
     if (setting_.anew) return setting_.wraps ? setting_.right : INFINITY;
+    // What stands beside its old place is not where it is dragged.
+    if (setting_.moves) return setting_.wraps ? std::max(setting_.right, row.right) : INFINITY;
     if (setting_.is_formula && setting_.may_overlap) return INFINITY;
     if (edge_of(row, part)) return row.right;
     bool alone = !setting_.wraps;
