@@ -56,7 +56,7 @@ std::vector<Paragraph> ParagraphFinder::run() {
         if (stands_apart(parts.back(), k)) labelled.insert(k);
       // A fraction, or one formula below the other.
       const auto begins = [&](size_t k) {
-        return all || labelled.contains(k) ||
+        return all || labelled.contains(k) || passes_box(lines, k) ||
                (has_formulas && is_formula(lines[k - 1]) && is_formula(lines[k])) ||
                counts_on(lines_[lines[k - 1]].text, lines_[lines[k]].text) ||
                begins_entry(lines[k - 1], lines[k]) || leaves_item(lines[0], lines.subspan(k)) ||
@@ -92,6 +92,25 @@ std::vector<Paragraph> ParagraphFinder::run() {
       paragraph.is_formula = is_formula(paragraph.lines[0]);
     }
   return paragraphs;
+}
+
+/// Lines that are all full end at one place beside a picture or a box, and further right above or
+/// below it: words could not go from one column into the other.
+bool ParagraphFinder::passes_box(std::span<const size_t> lines, size_t at) const {
+  constexpr double exact = 0.08, wider = 2;
+  constexpr size_t fewest = 3;
+  const auto right = [&](size_t i) { return lines_[lines[i]].right; };
+  const double size = lines_[lines[0]].size;
+  const auto end_alike = [&](size_t from, size_t to) {
+    for (size_t i = from + 1; i < to; ++i)
+      if (std::abs(right(i) - right(from)) > exact * size) return false;
+    return true;
+  };
+  const size_t last = lines.size() - 1;  // which may be short
+  if (right(at) > right(at - 1) + wider * size)
+    return at >= fewest && end_alike(0, at) && end_alike(at, last);
+  return right(at) < right(at - 1) - wider * size && last >= at + fewest && end_alike(0, at) &&
+         end_alike(at, last);
 }
 
 /// Two sentences that stand farther apart than the lines of other texts are no paragraph.
@@ -137,7 +156,7 @@ ParagraphFinder::Entry ParagraphFinder::describe(const Line& line) const {
   Entry entry{.font = main,
               .family = pdf::fonts::family_key(main->name()),
               .bold = look.bold,
-              .is_typewriter = has_equal_letters(line) ||
+              .is_typewriter = line.cell > 0 || has_equal_letters(line) ||
                                pdf::fonts::generic_look({.base_name = main->name()}).generic ==
                                    pdf::fonts::GenericClass::Monospace};
   for (const auto& [font, letters] : fonts) entry.fonts.insert(font);

@@ -212,6 +212,12 @@ TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
       "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
       "(through victory glass though april thirteen all) Tj T* (clocks thirteen doors it) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // One line of another text ends there, too.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "(clocks thirteen doors it) Tj 0 -30 Td (Striking victory was to of though were striking) Tj "
+      "T* (doors it clocks thirteen) Tj ET");
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.alignment, Alignment::Left) << text.text;
   // An earlier change made room for a longer word in the second one.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
@@ -530,7 +536,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a note in small letters, beside the number of the page",
        "BT /F 8 Tf 20 300 Td (All of the names are those of) Tj /F 10 Tf 107.6 0 Td (4) Tj /F 8 Tf "
        "-107.6 -10 Td (the people there.) Tj ET",
-       "All of the names are those of"},
+       "All of the names are those of the people there."},
       {"names above what is said about them, with an indent",
        "BT /F 10 Tf 20 300 Td (house) Tj 21 -12 Td (open, old, with trees and many lamps) Tj -21 "
        "-12 Td (garden) Tj 21 -12 Td (open, old) Tj -21 -12 Td (lamp) Tj 21 -12 Td (new, old) Tj "
@@ -661,6 +667,41 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 40 300 Td (The houses in the garden) Tj -20 -12 Td (The clocks) Tj ET "
        "33 302 3 3 re f 13 290 3 3 re f",
        "The houses in the garden"},
+      {"a paragraph that is narrower than the texts around it",
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and the clocks were "
+       "striking) "
+       "Tj 0 -40 Td (It was a bright cold day) Tj T* (in April, and all of the) Tj T* (clocks in "
+       "the "
+       "garden of) Tj T* (the house were striking) Tj T* (thirteen.) Tj ET",
+       "It was a bright cold day in April, and all of the clocks in the garden of the house were "
+       "striking thirteen."},
+      {"a paragraph that has a text only beside its first line",
+       "BT /F 10 Tf 12 TL 150 340 Td (Clocks) Tj -130 0 Td (It was a bright cold day) Tj T* (in "
+       "April, and all of the) Tj T* (clocks were striking.) Tj ET",
+       "It was a bright cold day in April, and all of the clocks were striking."},
+      {"a line that a formula pushes further down",
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and all of its old clocks) "
+       "Tj "
+       "T* "
+       "(in the garden of the house were striking, one beside the) Tj 0 -15 Td (other one there.) "
+       "Tj "
+       "ET",
+       "It was a bright cold day in April, and all of its old clocks in the garden of the house "
+       "were "
+       "striking, one beside the other one there."},
+      {"rows with grounds of their own",
+       "0.9 g 10 298 200 12 re f 0 g BT /F 10 Tf 12 TL 20 301 Td (Keep all of the clocks in it) Tj "
+       "T* (and see to them at once) Tj ET",
+       "and see to them at once"},
+      {"an item that belongs to the list outside",
+       "BT /F 10 Tf 34 300 Td (8. The clocks of the houses in the garden) Tj -14 -12 Td (7. The "
+       "lamps) Tj ET",
+       "7. The lamps"},
+      {"the second line of a heading, with a word in another size",
+       "BT /F 10 Tf 20 300 Td (6) Tj 15 0 Td (The clocks of all the houses in the gar-) Tj 0 -12 "
+       "Td "
+       "(den with) Tj /M 6 Tf 45 0 Td (LAMPS) Tj ET",
+       "The clocks of all the houses in the garden with"},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
@@ -1088,6 +1129,19 @@ TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
   }
 }
 
+TEST_F(EditPage, ADrawnMinusGoesWithItsNumber) {
+  constexpr std::string_view number =
+      "BT /F 10 Tf 60 300 Td (4) Tj ET 53 303 6 0.8 re f 0.4 w 69 303.5 m 72 303.5 l S";
+  open(number);
+  EXPECT_EQ(apply(ChangeText{key(), "4", {.new_text = "14"}}), "");
+  const auto is_minus = [](const ShownRule& it) { return it.box.height() > 0.7; };
+  const auto& rules = texts->model().page.rules;
+  ASSERT_EQ(std::ranges::count_if(rules, is_minus), 1);
+  EXPECT_NEAR(std::ranges::find_if(rules, is_minus)->box.left, 53 - 5.56, 0.1);
+  EXPECT_EQ(apply(ChangeText{key(), "14", {.new_text = ""}}), "");
+  EXPECT_EQ(std::ranges::count_if(texts->model().page.rules, is_minus), 0);
+}
+
 TEST_F(EditPage, LargeBracketsStayWhole) {
   open("BT /X 10 Tf 20 300 Td (Q) Tj 0 -12 Td (Q) Tj ET");
   EXPECT_NE(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = ""}}), "");
@@ -1162,6 +1216,15 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
       "0.2 0.4 0.6 rg 150 240 140 80 re f 1 g BT /F 10 Tf 14 TL 158 300 Td (4 guests, 2 rooms) Tj "
       "T* (3 minutes to the sea) Tj T* (Dogs welcome) Tj ET");
   EXPECT_TRUE(begins("3 minutes"));
+}
+
+TEST_F(EditPage, FullLinesBesideABoxKeepTheirEdge) {
+  open(
+      "150 300 100 60 re S BT /F 10 Tf 12 TL 20 340 Td 3.946 Tw (It was a bright cold day) Tj T* "
+      "5.49 Tw (in April, and the clocks) Tj T* 6.397 Tw (were striking thirteen in) Tj T* 0 Tw "
+      "(all of the houses, and nobody was there to) Tj T* (hear them.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_TRUE(texts->texts()[1].text.starts_with("all of the houses"));
 }
 
 TEST_F(EditPage, AnotherTextForAListItemHasNoHole) {
