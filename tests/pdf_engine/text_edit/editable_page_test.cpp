@@ -2539,6 +2539,16 @@ TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
   EXPECT_TRUE(texts->set({.new_text = text, .moved = {0, 50}}));
   EXPECT_FALSE(texts->set({.new_text = text, .moved = {0, 100}}));
   EXPECT_TRUE(texts->set({.new_text = text, .moved = {0, 100}, .may_overlap = true}));
+
+  open("BT /F 10 Tf 20 300 Td (a text of some words) Tj /F 16 Tf 0 -20 Td (below) Tj ET");
+  const std::string words = texts->texts()[0].text;
+  EXPECT_FALSE(texts->set({.new_text = words, .width = 40}));
+  EXPECT_TRUE(texts->set({.new_text = words, .moved = {0, -80}, .width = 40}))
+      << "nothing is there";
+
+  open("BT /F 10 Tf 20 300 Td (a cell) Tj 40 0 Td (the next cell) Tj ET");
+  const auto set = texts->set({.new_text = "a cell with more in it", .moved = {0, -80}});
+  EXPECT_TRUE(set && set->rows.size() == 1) << "none is beside it there";
 }
 
 TEST_F(EditPage, TextsThatLaterBackgroundsHideGoToTheTopWithTheirTag) {
