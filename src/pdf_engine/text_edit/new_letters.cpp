@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <set>
 
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
@@ -214,17 +215,24 @@ std::optional<ShownFont::Code> LetterCase::small_capital(const ShownFont& font, 
     const auto usual = letters.find(glyph.text[0]);
     return usual && usual->value != glyph.code.value;
   };
-  const ShownText& text = page_.shown[shown];
-  const auto begin = page_.glyphs.begin();
-  if (text.state.font.get() != &font || std::none_of(begin + static_cast<long>(text.first),
-                                                     begin + static_cast<long>(text.end), is_other))
-    return std::nullopt;
-  // Fonts may have more letters of the same name: raised ones, for example.
+  // Fonts may have more letters of the same name: raised ones, for example, or an "i" without its
+  // dot in front of a high letter.
   const auto has_small_capitals = [&](const ShownText& other) {
-    constexpr long fewest = 3;
-    const auto letters = std::span(page_.glyphs).subspan(other.first, other.end - other.first);
-    return other.state.font.get() == &font && std::ranges::count_if(letters, is_other) >= fewest;
+    constexpr size_t fewest = 3;
+    std::set<char32_t> small;
+    bool are_all = true;
+    for (const Glyph& glyph :
+         std::span(page_.glyphs).subspan(other.first, other.end - other.first)) {
+      if (is_other(glyph))
+        small.insert(glyph.text[0]);
+      else if (glyph.text.size() == 1)
+        are_all &= !is_lower(glyph.text[0]);
+    }
+    return other.state.font.get() == &font &&
+           (small.size() >= fewest || (are_all && !small.empty()));
   };
+  const ShownText& text = page_.shown[shown];
+  if (!has_small_capitals(text)) return std::nullopt;
   const auto find_in = [&](const ShownText& other) -> std::optional<ShownFont::Code> {
     for (size_t i = other.first; i < other.end; ++i)
       if (page_.glyphs[i].text.size() == 1 && page_.glyphs[i].text[0] == character &&
