@@ -113,9 +113,9 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;
-    // "d'an-" and "nees": the word begins behind the article.
-    if (const size_t article = first.find_last_of(U"'\u2019"); article != first.npos) {
-      first.erase(0, article + 1);
+    // "d'an-" and "nees", "src:debian-" and "policy": the word begins behind the sign.
+    if (const size_t sign = first.find_last_of(U"'\u2019:/"); sign != first.npos) {
+      first.erase(0, sign + 1);
       if (const auto told = told_by(*known)) return *told;
     }
     // "y_req-" and "y_pic2h" is a difference.
@@ -127,6 +127,9 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!more) more = words_of_more_pages();
       return told_by(*more).value_or(true);
     }
+    // No syllable is without a vowel: "pc-presentation".
+    constexpr std::u32string_view consonants = U"bcdfghjklmnpqrstvwxz";
+    if (!first.empty() && first.find_first_not_of(consonants) == first.npos) return true;
     // "PDF-based" has one, "left-to-right" two, and "zero-width-joiner".
     const bool ends_in_capital =
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;

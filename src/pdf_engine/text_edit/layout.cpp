@@ -21,8 +21,11 @@ bool is_bracketed(std::u32string_view text) {
 }
 
 /// Goes to the next row with the word before it: "f ?", with a narrow gap in formulas and French.
+/// A formula goes on behind its "=", not in front of it.
 bool follows_closely(const Word& word) {
   constexpr std::u32string_view closing = U".,;:!?)]}%»”…、。，．：；！？）」』】》";
+  constexpr std::u32string_view relations = U"=≠≤≥≈≡∈⊂⊆≅";
+  if (word.text.size() == 1 && relations.contains(word.text[0])) return !word.tab;
   return word.bound || (!word.tab && !word.leader && word.front == 0 && !word.text.empty() &&
                         word.text.find_first_not_of(closing) == word.text.npos);
 }
@@ -74,12 +77,14 @@ class Flow {
   /// Ways to set rows.
   struct Way {
     double least_gap;
-    double margin;       ///< how far a line by itself may grow
-    bool pulls = true;   ///< words up into holes
-    bool close = false;  ///< what follows may be nearer than the lines are to each other
+    double margin;               ///< how far a line by itself may grow
+    bool pulls = true;           ///< words up into holes
+    bool close = false;          ///< what follows may be nearer than the lines are to each other
+    size_t loose_row = nothing;  ///< its last word goes on below, although it has room
+    size_t tight_row = nothing;  ///< takes a word more than others would
   };
   Flow(std::vector<Row>& rows, const Setting& setting, const Room& room, Way way)
-      : rows_(rows), setting_(setting), room_(room), way_(way) {
+      : rows_(rows), setting_(setting), room_(room), way_(way), blank_(setting.blank) {
     for (const Row& row : rows)
       if (row.index != nothing) old_bases_.resize(std::max(old_bases_.size(), row.index + 1));
     for (const Row& row : rows)
@@ -98,9 +103,45 @@ class Flow {
               !word.tab && !word.is_new && (k > 1 || !is_number(rows[i].words[0])))
             widest_gap_ = std::max(widest_gap_, word.gap);
       }
+    // What is a usual gap says the last line of a text, better than its font.
+    for (const Row& row : rows) {
+      constexpr size_t fewest = 3;
+      constexpr double narrowest = 0.5, widest = 1.5;
+      std::vector<double> gaps;
+      for (size_t k = 1; k < row.words.size(); ++k)
+        if (const Word& word = row.words[k]; !word.tab && !word.is_new && !word.joined &&
+                                             !word.bound && word.gap > thin_gap * setting.size)
+          gaps.push_back(word.gap);
+      if (gaps.size() < fewest) continue;
+      const double gap = median(gaps, 0);
+      tightest_ = std::min(tightest_, gap);
+      if (row.ends_early && gap > narrowest * blank_ && gap < widest * blank_) blank_ = gap;
+    }
   }
 
   std::vector<size_t> dropped;
+
+  /// How far the gaps of full rows are from those that nothing stretched.
+  double unevenness() const {
+    double sum = 0;
+    for (const Row& row : rows_) {
+      if (row.ends_early || !row.changed) continue;
+      double gaps = 0;
+      size_t count = 0;
+      for (size_t i = 1; i < row.words.size(); ++i)
+        if (const Word &word = row.words[i], &before = row.words[i - 1];
+            !word.tab && !word.joined && !word.bound && word.gap > thin_gap * setting_.size)
+          gaps += word.left - before.left - before.width, ++count;
+      constexpr double of_narrow = 2.5;
+      if (count == 0) continue;
+      // A ragged one was too loose to fill.
+      const double end = row.words.back().left + row.words.back().width;
+      gaps += std::max(setting_.right - end, 0.);
+      const double off = gaps / (static_cast<double>(count) * blank_) - 1;
+      sum += off > 0 ? off * off : of_narrow * of_narrow * off * off;
+    }
+    return sum;
+  }
 
   Result<void, LayoutError> run() {
     for (size_t i = 0; i < rows_.size(); ++i) {
@@ -301,7 +342,12 @@ class Flow {
       if (part.first == 0 && setting_.wraps && setting_.alignment == Alignment::Center)
         left = std::min(left, setting_.left);
       double end = end_of(row, part, left);
-      size_t fitting = count_fitting(row, part, end - left);
+      size_t fitting = count_fitting(row, part, end - left, i == way_.tight_row);
+      constexpr size_t a_few = 3;
+      if (const size_t next = part.first + fitting - 1;
+          i == way_.loose_row && is_last && !row.ends_early && fitting > a_few &&
+          !stay_together(row.words[next - 1], row.words[next]))
+        --fitting;
       const bool outgrows = !is_last && part.first + fitting < part.end;
       // In another look, a number or a mark makes room for itself.
       if (setting_.anew && !is_last && part.end - part.first == 1)
@@ -323,12 +369,13 @@ class Flow {
         part.end = row.words.size();
         if (!may_go_on_below(row, part.first, end - left) || (row.ends_early && is_cut_short(end)))
           return Err(LayoutError::NoRoom);
+        const bool needs_row = row.ends_early || (has_tabs(i + 1) && !takes_carried(rows_[i + 1]));
         // Half a word would stand by itself.
         const Word& last = carried_.back();
-        if (!row.ends_early && has_tabs(i + 1) &&
+        if (!row.ends_early && needs_row &&
             (last.goes_on || last.letters.back().character == nothing))
           return Err(LayoutError::NoRoom);
-        if (row.ends_early || has_tabs(i + 1)) insert_row(i, part.first);
+        if (needs_row) insert_row(i, part.first);
         rows_[i].ends_early = false;
       } else if (is_last) {
         pull_up(i, part.first, end - left);
@@ -364,7 +411,7 @@ class Flow {
       used += row.words[i].width + (i > first ? row.words[i].gap - gap : 0), gaps += gap;
     }
     constexpr double wide = 1.3;
-    gaps = std::min(gaps, static_cast<double>(end - first - 1) * setting_.blank);
+    gaps = std::min(gaps, static_cast<double>(end - first - 1) * blank_);
     if (used + wide * gaps > width) return false;
     Word& word = words[at];
     const std::u32string text = word.text;
@@ -381,7 +428,7 @@ class Flow {
       const double head = word.letters[last].x + word.letters[last].width;
       if (hyphen < shortest || hyphen >= text.size() || text[hyphen] != U'-' ||
           !are_letters(hyphen - shortest, shortest) || !are_letters(hyphen + 1, shortest - 1) ||
-          used + gaps + setting_.blank + head > width)
+          used + gaps + blank_ + head > width)
         continue;
       const double from = word.letters[last + 1].x;
       Word rest{.text = text.substr(hyphen + 1),
@@ -431,6 +478,19 @@ class Flow {
            !room_.is_followed(row.base, row.right);
   }
 
+  /// The last line of a text may have a tab, with room in front of it: "years.     file.txt".
+  bool takes_carried(const Row& row) const {
+    if (!setting_.wraps || setting_.anew || row.words.empty() || is_behind_marker(row, 1))
+      return false;
+    const auto tab = std::ranges::find_if(row.words, &Word::tab);
+    if (tab == row.words.end() || tab == row.words.begin() || tab->leader || tab->column_end)
+      return false;
+    double width = 0;
+    for (const Word& word : carried_) width += word.width + word.gap;
+    for (auto word = row.words.begin(); word != tab; ++word) width += word->width + word->gap;
+    return row.left + width + setting_.size < tab->left;
+  }
+
   /// `first` is the first of the words that had no room.
   void insert_row(size_t above, size_t first) {
     Row row{.ends_early = rows_[above].ends_early, .edited = true};
@@ -458,8 +518,8 @@ class Flow {
       // That of a full line is too wide for two words on the last one.
       constexpr double wide = 1.3;
       if (setting_.alignment == Alignment::Justify && row.ends_early && row.words.size() == 1 &&
-          setting_.blank > 0 && gap > wide * setting_.blank)
-        gap = setting_.blank;
+          blank_ > 0 && gap > wide * blank_)
+        gap = blank_;
       join_word(carried_.back(), row);
     }
     for (Word& word : carried_) word.is_new = true;  // on this row
@@ -488,7 +548,7 @@ class Flow {
     const double own = usual(words);
     double wanted = usual(others);
     constexpr double wide = 1.3;
-    if (wanted <= 0 && is_last && own > wide * setting_.blank) wanted = setting_.blank;
+    if (wanted <= 0 && is_last && own > wide * blank_) wanted = blank_;
     if (own <= 0 || wanted <= 0) return;
     for (size_t i = 1; i < words.size(); ++i)
       if (counts(words, i)) words[i].gap *= wanted / own;
@@ -512,6 +572,11 @@ class Flow {
   /// Words of the next row that fit into the hole that shorter words have left.
   void pull_up(size_t i, size_t first, double width) {
     const bool flows = setting_.wraps || setting_.anew;
+    // Nothing may be left of the rows below: then this one is the last.
+    while (i + 1 < rows_.size() && !rows_[i].ends_early && rows_[i + 1].words.empty()) {
+      rows_[i].ends_early = rows_[i + 1].ends_early;
+      rows_.erase(rows_.begin() + static_cast<long>(i) + 1);
+    }
     if (!flows || !way_.pulls || fills_like_others(rows_[i], first, width)) return;
     while (i + 1 < rows_.size() && !rows_[i].ends_early && !has_cells(i + 1) && !has_cells(i)) {
       Row &row = rows_[i], &next = rows_[i + 1];
@@ -589,11 +654,13 @@ class Flow {
   void drop_leader(Row& row, size_t next) {
     auto word = row.words.begin() + static_cast<long>(next);
     if (next == 0 || word == row.words.end() || !word->leader) return;
-    double end = std::prev(word)->left + std::prev(word)->width + 0.2 * setting_.size;
+    constexpr double exact = 0.01;
+    const double end = std::prev(word)->left + std::prev(word)->width +
+                       std::clamp(word->gap, 0., 0.2 * setting_.size);
     while (word != row.words.end() && word->leader && word->left < end) {
       auto& letters = word->letters;
       auto kept = std::ranges::find_if(
-          letters, [&](const Letter& letter) { return word->left + letter.x >= end; });
+          letters, [&](const Letter& letter) { return word->left + letter.x > end - exact; });
       for (auto letter = letters.begin(); letter != kept; ++letter)
         if (letter->glyph != nothing) dropped.push_back(letter->glyph);
       letters.erase(letters.begin(), kept);
@@ -605,11 +672,13 @@ class Flow {
   /// The same for a longer number behind them.
   void shorten_leader(Row& row, size_t next) {
     if (next >= row.words.size()) return;  // it was deleted
-    const double start = row.words[next].left - 0.2 * setting_.size;
+    constexpr double exact = 0.01;
+    const double start =
+        row.words[next].left - std::clamp(row.words[next].gap, 0., 0.2 * setting_.size);
     while (next > 0 && row.words[next - 1].leader) {
       Word& word = row.words[next - 1];
       while (!word.letters.empty() &&
-             word.left + word.letters.back().x + word.letters.back().width > start) {
+             word.left + word.letters.back().x + word.letters.back().width > start + exact) {
         if (const size_t glyph = word.letters.back().glyph; glyph != nothing)
           dropped.push_back(glyph);
         word.letters.pop_back();
@@ -787,7 +856,7 @@ class Flow {
     constexpr double legible = 0.17, of_blank = 0.68;
     return word.joined ? 0
                        : std::min(0.8 * stretch_of(word),
-                                  std::max(legible * setting_.size, of_blank * setting_.blank));
+                                  std::max(legible * setting_.size, of_blank * blank_));
   }
 
   /// Letters of one width stand below each other: a narrower gap would be seen.
@@ -795,34 +864,45 @@ class Flow {
     return setting_.is_program && setting_.alignment != Alignment::Justify;
   }
 
+  /// Full lines have gaps that are narrower than a blank, but not much: no row becomes tighter than
+  /// the others are, unless words have no room else, or the row would have holes without the next:
+  /// `loose` is how wide its gaps would become then.
+  double tightest_gap(double loose) const {
+    constexpr double usual = 0.88, narrowest = 0.72, worth = 0.45;
+    const double least = way_.least_gap < narrowest
+                             ? narrowest
+                             : std::clamp(1 - worth * (loose / blank_ - 1), narrowest, usual);
+    return std::clamp(tightest_, narrowest * blank_, least * blank_);
+  }
+
   /// How many words of the part fit into `width`, if the gaps may shrink.
-  size_t count_fitting(const Row& row, const Part& part, double width) const {
-    double words = 0, gaps = 0, narrowest = 0;
-    const auto new_words = std::ranges::count_if(row.words, &Word::is_new);
-    const bool is_another = setting_.alignment == Alignment::Justify &&
-                            2 * new_words > static_cast<long>(row.words.size());
-    double least = setting_.anew || keeps_pitch() ? 1 : way_.least_gap;
-    // Where a long address went to the next line, gaps were wide: they need not stay so.
-    constexpr double wide = 1.6;
-    const bool may_shrink = setting_.alignment == Alignment::Justify && setting_.blank > 0;
+  size_t count_fitting(const Row& row, const Part& part, double width, bool is_tight) const {
+    double words = 0, gaps = 0, narrowest = 0;  // `gaps` that are no thinner than others
+    size_t count = 0;
+    // A line by itself rather has narrower gaps than a second row. Ragged ones show how much.
+    constexpr double by_itself = 0.8;
+    const double least = setting_.anew || keeps_pitch() || way_.least_gap == 1 ? 1
+                         : setting_.wraps ? std::max(way_.least_gap, by_itself)
+                                          : by_itself;
+    const bool fills = setting_.alignment == Alignment::Justify && blank_ > 0 && !setting_.anew;
     for (size_t i = part.first; i < part.end; ++i) {
+      const double loose = count > 0 ? (width - words - narrowest) / static_cast<double>(count) : 0;
       words += row.words[i].width;
       if (i > part.first) {
-        const double own = stretch_of(row.words[i]);
-        const double gap = may_shrink && !row.words[i].joined && own > wide * setting_.blank
-                               ? setting_.blank / std::min(least, 1.)
-                               : own;
-        words += row.words[i].gap - own, gaps += gap;
-        // Some full lines are narrow already.
-        constexpr double usual = 0.75;
-        const bool is_narrow = is_another && least >= usual && gap < setting_.blank;
-        narrowest += is_narrow && !row.words[i].joined ? std::min(gap, usual * setting_.blank)
-                                                       : least_gap(row.words[i]);
+        const Word& word = row.words[i];
+        const double gap = stretch_of(word);
+        words += word.gap - gap;
+        if (fills && !word.joined && gap > thin_gap * setting_.size)
+          ++count, gaps += gap;
+        else
+          narrowest += std::max(least * gap, least_gap(word));
       }
       constexpr std::u32string_view stops = U"、。，．！？";
       const std::u32string& text = row.words[i].text;
       const double over = !text.empty() && stops.contains(text.back()) ? row.hangs : 0;
-      if (words + std::max(least * gaps, narrowest) > width + over + 0.08 * setting_.size) {
+      const double blanks =
+          std::min(gaps, static_cast<double>(count) * tightest_gap(is_tight ? INFINITY : loose));
+      if (words + narrowest + blanks > width + over + 0.08 * setting_.size) {
         while (i > part.first && stay_together(row.words[i - 1], row.words[i])) --i;
         return i == part.first && setting_.anew ? 1 : i - part.first;
       }
@@ -830,7 +910,28 @@ class Flow {
     return part.end - part.first;
   }
 
+  /// A full line that became the last one needs no wide gaps any more.
+  void close_gaps(Row& row, const Part& part) const {
+    constexpr double wide = 1.15;
+    if (setting_.alignment != Alignment::Justify || setting_.anew || !row.ends_early ||
+        row.index == nothing || row.index + 1 >= setting_.lines || part.end < row.words.size())
+      return;
+    const auto counts = [&](const Word& word) {
+      return !word.tab && !word.joined && !word.bound && !word.keeps_gap &&
+             word.gap > setting_.blank;
+    };
+    std::vector<double> gaps;
+    for (size_t i = part.first + 1; i < part.end; ++i)
+      if (counts(row.words[i])) gaps.push_back(row.words[i].gap);
+    const double usual = median(gaps, 0);
+    if (setting_.blank <= 0 || usual < wide * setting_.blank) return;
+    for (size_t i = part.first + 1; i < part.end; ++i)
+      if (Word& word = row.words[i]; counts(word))
+        word.gap = std::max(word.gap * setting_.blank / usual, setting_.blank), word.is_new = true;
+  }
+
   void set_words(Row& row, const Part& part, double left, double end) const {
+    close_gaps(row, part);
     bool is_last = part.end == row.words.size();
     bool fills = setting_.alignment == Alignment::Justify && is_last &&
                  (!row.ends_early || was_full_at_end(row));
@@ -894,7 +995,7 @@ class Flow {
         kept += row.words[i].width + row.words[i].gap - stretch_of(row.words[i]),
             later += stretch_of(row.words[i]);
       double own = factor_for(kept, later);
-      if (own > 0.85 && own < 1.25) first = start, factor = own, x = before.left + before.width;
+      if (own > 0.92 && own < 1.1) first = start, factor = own, x = before.left + before.width;
     }
     // Where East Asian letters can come closer, words do not grow together.
     const auto gap_of = [&](const Word& word) {
@@ -985,11 +1086,38 @@ class Flow {
   const Room& room_;
   Way way_;
   std::vector<double> old_bases_;
-  double widest_hole_ = 0;  // at the end of a full line
-  double widest_gap_ = 0;   // between the words of one
-  bool has_doubt_ = false;  // whether words are written as they should be
+  double widest_hole_ = 0;      // at the end of a full line
+  double widest_gap_ = 0;       // between the words of one
+  double tightest_ = INFINITY;  // usual gap of one
+  double blank_;                // between words that nothing stretched
+  bool has_doubt_ = false;      // whether words are written as they should be
   std::vector<Word> carried_;
 };
+
+/// A row with holes may be helped by one above it that ends a word earlier or later. `set` is what
+/// `way` has made of `rows`.
+void even_out(const std::vector<Row>& rows, const Setting& setting, const Room& room, Flow::Way way,
+              double unevenness, std::vector<Row>& set, std::vector<size_t>& dropped) {
+  constexpr double fair = 0.2, clearly = 0.75;
+  constexpr size_t most_rows = 8;
+  if (unevenness < fair) return;
+  const size_t count = set.size();
+  size_t first = 0;
+  while (first < count && !set[first].changed) ++first;
+  for (size_t i = first; i < std::min(count, first + most_rows); ++i)
+    for (const bool is_loose : {true, false}) {
+      Flow::Way other = way;
+      (is_loose ? other.loose_row : other.tight_row) = i;
+      std::vector<Row> tried = rows;
+      Flow flow(tried, setting, room, other);
+      if (!flow.run() || tried.size() > count) continue;
+      if (const double now = flow.unevenness(); now < clearly * unevenness) {
+        unevenness = now;
+        set = std::move(tried);
+        dropped = std::move(flow.dropped);
+      }
+    }
+}
 
 /// The lines of a title were ended by hand: each stays one as long as it has room at both sides.
 template <class TryAll>
@@ -1123,17 +1251,22 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
                         : setting.alignment == Alignment::Center
                             ? room.margin_of_titles()
                             : room.usual_margin(rows.front().left);
-  const std::vector<Flow::Way> all{{0.8, margin}, {0.8, margin, false}, {0.8, INFINITY},
-                                   {0.6, margin}, {0.45, INFINITY},     {0.8, margin, true, true}};
+  constexpr double even = 0.96, narrow = 0.85, narrowest = 0.7;
   const std::vector<Flow::Way> in_margin{
-      {0.8, margin}, {0.8, margin, false}, {0.6, margin}, {0.8, margin, true, true}};
+      {even, margin},          {even, margin, false},      {narrow, margin},
+      {narrow, margin, false}, {even, margin, true, true}, {narrowest, margin}};
+  std::vector<Flow::Way> all = in_margin;
+  all.insert(all.begin() + 4, {{even, INFINITY}, {narrow, INFINITY}});
   auto try_each = [&](const std::vector<Flow::Way>& ways,
                       const Setting& how) -> Result<void, LayoutError> {
     for (const Flow::Way way : ways) {
       std::vector<Row> tried = rows;
       Flow flow(tried, how, room, way);
       if (!flow.run()) continue;
-      dropped.insert(dropped.end(), flow.dropped.begin(), flow.dropped.end());
+      std::vector<size_t> gone = std::move(flow.dropped);
+      if (how.alignment == Alignment::Justify && how.wraps && !how.anew)
+        even_out(rows, how, room, way, flow.unevenness(), tried, gone);
+      dropped.insert(dropped.end(), gone.begin(), gone.end());
       rows = std::move(tried);
       return {};
     }

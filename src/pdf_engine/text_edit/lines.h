@@ -17,6 +17,9 @@ struct Line {
   std::vector<size_t> glyphs;  ///< without blanks, in reading order
   double left = 0, right = 0, base = 0;
   double size = 0;  ///< of most of its letters
+  /// Programs in letters of different widths may give each word the room that it has in those of
+  /// one width: how wide these are. 0: as usual.
+  double cell = 0;
 
   /// What it says, words separated by single blanks, and the glyph that each character is part of;
   /// `nothing` for the blanks.

@@ -106,6 +106,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.height() > 0.4 * size_ && box.width() > 0.2 * size_ && box.width() < 1.1 * size_)
       drawn_letters_.push_back(box);
   own_left_ = own.left, own_right_ = own.right;
+  add_white_between_lines();
   find_frames();
   find_surroundings(own);
   find_neighbours(own);
@@ -357,6 +358,28 @@ void Room::add_text(const Line& line) {
   const bool is_root = hangs && line.text.find_first_of(sums) == line.text.npos;
   boxes_.push_back({box, distance, base, hangs, reads_alone(line), is_root});
   for (const pdf::Rect& letter : large_letters(line)) boxes_.push_back({letter, distance, base});
+}
+
+/// The label of a row stands in the middle beside two lines: what lies between them is not free.
+void Room::add_white_between_lines() {
+  constexpr double farthest = 2.6, exact = 0.05;
+  if (paragraph_.lines.size() > 1) return;
+  const Line& own = lines_[paragraph_.lines[0]];
+  const auto is_beside = [&](const Line& line) {
+    return !line.hidden && dot(line.along, own.along) > 0.99 &&
+           std::abs(line.base - own.base) < farthest * size_ &&
+           (line.left > own.right || line.right < own.left);
+  };
+  for (const Line& upper : lines_) {
+    if (upper.base <= own.base + exact * size_ || !is_beside(upper)) continue;
+    for (const Line& lower : lines_)
+      if (lower.base < own.base - exact * size_ && is_beside(lower) &&
+          std::abs(lower.left - upper.left) < exact * size_ &&
+          std::abs(lower.size - upper.size) < exact * size_ &&
+          upper.base - lower.base < farthest * upper.size)
+        boxes_.push_back({{upper.left, lower.base, std::min(upper.right, lower.right), upper.base},
+                          0.6 * size_});
+  }
 }
 
 /// What belongs to a few words of a line, and not to all of it.

@@ -94,6 +94,7 @@ class Room {
   template <class Use>
   void for_each_beside(double base, Use use) const;
 
+  void add_white_between_lines();
   void find_frames();
   void find_surroundings(const pdf::Rect& own);
   void find_neighbours(const pdf::Rect& own);

@@ -71,7 +71,7 @@ TEST_F(Replace, FramedLinksHaveAFrameOnEachLine) {
                "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
                "<< /Type /Annot /Subtype /Link /Rect [131 298 193 308] /Border [0 0 1] /A << /S "
                "/URI /URI (https://example.org) >> >>"}),
-          "It was", "It certainly was");
+          "It was", "It now was");
   const auto links = need(engine.page_links(document.document, uint32_t{0}).wait());
   ASSERT_EQ(links.size(), 2u);
   for (const PageLink& link : links) {
@@ -174,7 +174,7 @@ constexpr std::string_view paragraph =
 
 TEST_F(Replace, WrapsAParagraph) {
   EXPECT_EQ(replace(page(paragraph), "bright", "extraordinarily bright"),
-            "It was a extraordinarily bright cold day in\nApril, and the clocks were striking\n"
+            "It was a extraordinarily bright cold day\nin April, and the clocks were striking\n"
             "thirteen. Winston Smith slipped quickly\nthrough the doors of Victory Mansions.\n"
             "below");
   EXPECT_EQ(replace(page(paragraph), "bright cold day in", "day in"),
@@ -279,6 +279,8 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
               ::testing::HasSubstr("something\nand"));
   EXPECT_THAT(divided("some", "thing", "Nobody knows."), ::testing::HasSubstr("something\nand"));
   EXPECT_THAT(divided("d'an", "nees", "Nobody knows."), ::testing::HasSubstr("d'annees"));
+  EXPECT_THAT(divided("src:house", "rules", "The house is old."),
+              ::testing::HasSubstr("house-rules"));
   EXPECT_THAT(divided("TUG", "boat", "Nobody knows."), ::testing::HasSubstr("TUG-boat"));
   EXPECT_THAT(divided("TUG", "boat", "The TUGboat is a journal."),
               ::testing::HasSubstr("TUGboat\nand"));
