@@ -354,7 +354,9 @@ void Room::add_text(const Line& line) {
   pdf::Rect box = content::bounds(turn_, line.box());
   constexpr double usual_depth = 1.8;
   if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
-  boxes_.push_back({box, distance, base, hangs, reads_alone(line)});
+  constexpr std::u32string_view sums = U"∑∏∐∫∮⋃⋂";
+  const bool is_root = hangs && line.text.find_first_of(sums) == line.text.npos;
+  boxes_.push_back({box, distance, base, hangs, reads_alone(line), is_root});
   for (const pdf::Rect& letter : large_letters(line)) boxes_.push_back({letter, distance, base});
 }
 
@@ -1072,7 +1074,7 @@ bool Room::holds(size_t glyph) const {
     if (box.box.width() > longest * size_) return false;
     // What follows a root stands under its line.
     constexpr double follows = 0.35;
-    if (box.hangs && *box.base > base && distance < deepest_sign * size_ &&
+    if (box.is_root && *box.base > base && distance < deepest_sign * size_ &&
         left > box.box.right - nearest * size_ && left < box.box.right + follows * size_)
       return true;
     // The bracket of what stands below hangs down from there.

@@ -86,6 +86,7 @@ class Room {
     std::optional<double> base = {};  // of a text that runs in the same direction
     bool hangs = false;               // a root or another large sign, below its base
     bool reads_alone = false;         // words of their own
+    bool is_root = false;             // or a sign that nobody knows
   };
   bool has_limits(size_t glyph) const;
   bool lies_across(const Box& box, double base, double at) const;

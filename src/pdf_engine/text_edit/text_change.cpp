@@ -844,8 +844,9 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   const bool stays = !edit.may_overlap && !edit.sets_anew() && edit.move.length() == 0,
              keeps_place = stays && !is_empty;
   if (!edit.alignment && setting.lines == 1) {
-    const bool goes_on = room.goes_on() || bonds.begins_there();
-    if (goes_on)
+    if (bonds.stands_in_middle())
+      setting.alignment = Alignment::Center, setting.right = first.right;
+    else if (room.goes_on() || bonds.begins_there())
       setting.alignment = Alignment::Left;
     else if (keeps_place && paragraph.is_formula && bonds.ends_there() &&
              !room.begins_column(first.base, first.left) &&

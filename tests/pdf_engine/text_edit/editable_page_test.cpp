@@ -1127,6 +1127,7 @@ TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
     open(it.content);
     EXPECT_EQ(places("f =", std::string(it.after)), it.places) << it.what;
   }
+  EXPECT_EQ(places("n", "i"), "39 i") << "half of a fraction stays in the middle";
 }
 
 TEST_F(EditPage, ADrawnMinusGoesWithItsNumber) {
