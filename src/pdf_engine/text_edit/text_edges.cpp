@@ -873,6 +873,24 @@ bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) 
   });
 }
 
+/// "aExtension  The extension", above "aClass      The class".
+bool ParagraphFinder::stand_in_columns(const Line& line, const Line& next) const {
+  constexpr double wide = 1.5, least = 0.4, exact = 0.05;
+  if (std::abs(line.left - next.left) > exact * line.size) return false;
+  const auto begins_behind_gap = [&](const Line& it, double gap, auto is_there) {
+    for (size_t i = 1; i < it.glyphs.size(); ++i) {
+      const double left = left_of(page_, it, it.glyphs[i]);
+      if (left - right_of(page_, it, it.glyphs[i - 1]) > gap * it.size && is_there(left))
+        return true;
+    }
+    return false;
+  };
+  return begins_behind_gap(next, wide, [&](double left) {
+    return begins_behind_gap(
+        line, least, [&](double other) { return std::abs(left - other) < exact * line.size; });
+  });
+}
+
 /// The next line's first word would still have fitted.
 bool ParagraphFinder::ends_early(const Line& line, const Line& next,
                                  const Paragraph& paragraph) const {
@@ -903,11 +921,16 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (is_vague && paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
       in_box > needed + 0.5 * line.size && u_isUUppercase(static_cast<UChar32>(next.text[0])))
     return true;
+  // No full line of justified text ends before its sentence does.
+  constexpr std::u32string_view pauses = U".:;!?";
+  const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
+                       std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
   // Links have a colour of their own.
   const auto colour_of = [&](size_t glyph) -> const std::string& {
     return page_.shown[page_.glyphs[glyph].shown].fill;
   };
-  if (is_address(next.text) && colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
+  if (!goes_on && is_address(next.text) &&
+      colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
     return true;
   // A command stands by itself, further in than the sentence that tells of it.
   constexpr double further = 0.6;
@@ -926,8 +949,9 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return true;
   // Behind the first, only a line that begins on purpose is indented.
   const bool is_first = &line == &lines_[paragraph.lines[0]];
-  if (begin_alike(line.text, next.text) || (!is_first && paragraph.alignment == Alignment::Left &&
-                                            next.left > line.left + 0.6 * line.size))
+  if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
+      (!is_first && paragraph.alignment == Alignment::Left &&
+       next.left > line.left + 0.6 * line.size))
     return true;
   if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)) ||
       ends_justified(line, next, paragraph) ||
