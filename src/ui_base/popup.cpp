@@ -68,6 +68,7 @@ struct OverlayNode : ElementNode {
     Size room{std::max(0.0f, view.width - margins), std::max(0.0f, view.height - margins)};
     Size size = overlay.content.layout_as_root({room.width, room.height}, window);
     PlacedBounds placed = place(*overlay.anchor, size, overlay.placement, view);
+    if (overlay.settle) placed.bounds.origin = overlay.settle(placed.bounds);
     if (overlay.on_placed) overlay.on_placed(placed);
     overlay.content.prepaint_at(placed.bounds.origin, window);
   }

@@ -40,6 +40,8 @@ struct PlacedOverlay {
   Placement placement;
   std::function<void(const PlacedBounds&)> on_placed = {};
   int priority = 100;  ///< above others; all lie above normal content
+  /// Has the last word on where it goes.
+  std::function<framework::Point(const framework::Bounds&)> settle = {};
 
   framework::Element render(framework::Window& window);
 };

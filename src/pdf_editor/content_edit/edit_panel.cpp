@@ -106,7 +106,8 @@ Element EditTool::over_page(const PagePlace& place, Window& window) {
 
 void EditTool::add_text_controls(Container& to) {
   const TextOnPage& text = editor_->text();
-  to.child(heading(text.has_lines() ? "edit.paragraph"_text : "edit.line"_text));
+  const bool has_lines = text.has_lines() || editor_->value().contains('\n');
+  to.child(heading(has_lines ? "edit.paragraph"_text : "edit.line"_text));
   if (text.has_lines()) to.child(ui::panel::note(tr("edit.paragraph_hint")));
   if (warned_ && text.overlaps()) to.child(ui::panel::warning(tr(text.warning())));
   auto wish = [this](auto f) {
@@ -170,14 +171,12 @@ Element EditTool::render(Window&) {
   auto panel = column().gap(8).align_items(Align::Stretch);
   panel.child(ui::panel::note(tr("edit.hint")))
       .child(ui::panel::note(tr("edit.drag_hint")))
-      .child(row().padding(4, 8).child(Button{.id = "text-add",
-                                              .label = tr("edit.add_text"),
-                                              .icon = "icons/type.svg",
-                                              .size = ui_component::button::Size::Small,
-                                              .on_click = listener([this] {
-                                                adds_text_ = !adds_text_;
-                                                notify();
-                                              })}));
+      .child(row().padding(4, 8).child(
+          Button{.id = "text-add",
+                 .label = tr("edit.add_text"),
+                 .icon = "icons/type.svg",
+                 .size = ui_component::button::Size::Small,
+                 .on_click = listener([this] { spawn(toggle_adding()).detach(); })}));
   if (adds_text_) panel.child(div().padding_x(8).text(12, 16).child(tr("edit.add_where")));
   if (!notice_.empty()) panel.child(ui::panel::warning(notice_));
   auto more = column().gap(8).margin_top(8).align_items(Align::Stretch);

@@ -393,6 +393,13 @@ void EditTool::add_text(engine::PageKey page, Point at) {
   spawn(show_backdrop(editor_)).detach();
 }
 
+/// The open text is done with: it and its bar may lie where the new one is to begin.
+Task<void> EditTool::toggle_adding() {
+  if (!adds_text_ && !co_await apply_text()) co_return;
+  adds_text_ = !adds_text_;
+  notify();
+}
+
 void EditTool::open_editor(TextOnPage text, std::optional<Point> caret) {
   show_editor(make_entity<TextEditor>(std::move(text)));
   pages_window_.update([&](Window& it) {

@@ -91,6 +91,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   Task<void> fulfil(Wish wish);
   void edit_text(const Target& target, framework::Point at);
   void add_text(engine::PageKey page, framework::Point at);
+  Task<void> toggle_adding();
   void open_editor(TextOnPage text, std::optional<framework::Point> caret);
   void show_editor(framework::Entity<TextEditor> editor);
   Task<void> show_backdrop(framework::Entity<TextEditor> editor);

@@ -3,7 +3,9 @@
 #include <fmt/format.h>
 
 #include "framework/app.h"
+#include "pdf_editor/content_edit/bar_place.h"
 #include "pdf_editor/content_edit/colours.h"
+#include "ui/notice.h"
 #include "ui_base/actions.h"
 #include "ui_base/popup.h"
 #include "ui_component/input/input.h"
@@ -252,6 +254,37 @@ Bounds TextEditor::backdrop_place(float density) const {
   return {{dots(backdrop_area_.x), dots(backdrop_area_.y)}, backdrop_->size() * (1 / density)};
 }
 
+/// It stays where it is as long as it can: somebody may be pressing its buttons.
+Point TextEditor::place_bar(const Bounds& beside, const Bounds& frame, Point pointer) {
+  BarSurroundings around{frame, view_.expand(-8), {}};
+  // A warning may ask to press a button of the bar.
+  if (ui::Notice::current()) around.view.size.height -= ui::Notice::kRoom;
+  // Other pages have texts, too.
+  const Bounds page{corner_, page_.size * page_.zoom};
+  const Bounds on_page =
+      Bounds::from_edges(around.view.left(), std::max(page.top(), around.view.top()),
+                         around.view.right(), std::min(page.bottom(), around.view.bottom()));
+  if (on_page.size.height > frame.size.height + 3 * beside.size.height) around.view = on_page;
+  if (const EditablePage* content = text_->content()) {
+    const auto& texts = content->texts();
+    for (size_t i = 0; i < texts.size(); ++i)
+      if (text_->is_new() || i != text_->wish().text)
+        around.texts.push_back(page_.pixels(texts[i].box).moved(corner_));
+  }
+  for (const Square& it : handles())
+    around.texts.push_back(
+        Bounds{page_.pixels(it.corner), {handle_side, handle_side}}.moved(corner_));
+  const engine::Rect& moved = text_->wish().moved;
+  if (bar_ && bar_->zoom == page_.zoom && bar_->moved == moved) {
+    const Bounds last{corner_ + bar_->at, beside.size};
+    const bool is_in_view = last.intersect(around.view) == last;
+    if (is_in_view && (last.contains(pointer) || is_clear(last, around))) return last.origin;
+  }
+  const Point chosen = clear_place(beside, around);
+  bar_ = {chosen - corner_, page_.zoom, moved};
+  return chosen;
+}
+
 Element TextEditor::render(Window& window) {
   auto page = div().absolute().inset(0);
   auto shown = div().absolute().inset(0).clip().ignore_pointer();  // nothing beside the page
@@ -304,17 +337,20 @@ Element TextEditor::render(Window& window) {
 
   // Over other pages it would seem to be theirs.
   if (!frame.moved(corner_).intersects(view_)) return page;
-  // In sight above the text, or below it. It has an id of its own: the page without the text comes
-  // later, and a press or an open menu must not be lost when the order changes.
-  return page.child(div()
-                        .id("text-bar")
-                        .child(ui_base::popup::PlacedOverlay{
-                            .content = bar(),
-                            .anchor = std::make_shared<Bounds>(frame.moved(corner_)),
-                            .placement = {.side = ui_base::popup::OverlaySide::Top,
-                                          .align = ui_base::popup::OverlayAlign::Start,
-                                          .gap = 10,
-                                          .boundary = view_}}));
+  // In sight near the text, where it hides none. It has an id of its own: the page without the text
+  // comes later, and a press or an open menu must not be lost when the order changes.
+  return page.child(
+      div()
+          .id("text-bar")
+          .child(ui_base::popup::PlacedOverlay{
+              .content = bar(),
+              .anchor = std::make_shared<Bounds>(frame.moved(corner_)),
+              .placement = {.side = ui_base::popup::OverlaySide::Top,
+                            .align = ui_base::popup::OverlayAlign::Start,
+                            .gap = 10,
+                            .boundary = view_},
+              .settle = [this, frame = frame.moved(corner_), pointer = window.pointer()](
+                            const Bounds& beside) { return place_bar(beside, frame, pointer); }}));
 }
 
 }  // namespace pdf_editor::content_edit

@@ -90,6 +90,8 @@ class TextEditor : public framework::View {
 
   framework::Bounds backdrop_place(float density) const;
   framework::Element input() const;
+  framework::Point place_bar(const framework::Bounds& beside, const framework::Bounds& frame,
+                             framework::Point pointer);
   // control_bar.cpp
   framework::Element bar();
   framework::Container ending_buttons();
@@ -110,6 +112,13 @@ class TextEditor : public framework::View {
   ui_component::menu::RowMenus menu_;
   framework::Point corner_;
   framework::Bounds view_;
+  /// Where the bar stood last, seen from the corner of the page, and for what.
+  struct BarPlace {
+    framework::Point at;
+    float zoom;
+    engine::Rect moved;
+  };
+  std::optional<BarPlace> bar_;
   bool is_frozen_ = false, is_replaced_ = false;
   std::vector<Look> looks_, undone_looks_;
   TextWish look_;  ///< the present one, without text

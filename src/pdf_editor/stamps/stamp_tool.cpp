@@ -62,6 +62,14 @@ StampTool::StampTool(const tool::ToolContext& context, Kind kind)
   for (const Field& it : {text_, first_number_})
     subscribe<InputEvent>(it, [this](const InputEvent&) { notify(); });
   if (kind_ != Kind::Watermark) looking_ = spawn(heed_present_texts());
+
+  // What the user is about to write comes first.
+  if (kind_ == Kind::PageNumbers) return;
+  const Field& first = kind_ == Kind::Watermark ? text_ : boxes_[0];
+  first.update([&](InputBaseState& it) {
+    it.select_all();
+    it.focus(context.window);
+  });
 }
 
 Task<void> StampTool::heed_present_texts() {

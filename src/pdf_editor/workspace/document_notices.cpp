@@ -85,7 +85,7 @@ int severity(SignatureStatus status) {
   return 3;
 }
 
-std::optional<Line> verdict(const Document& document, bool is_unsaved) {
+std::optional<Line> verdict(const Document& document, bool is_unsaved, engine::SaveLevel typed) {
   const auto& colors = ui::palette();
   const engine::DocumentSnapshot& state = document.state();
   if (!document.is_signed()) return std::nullopt;
@@ -94,7 +94,7 @@ std::optional<Line> verdict(const Document& document, bool is_unsaved) {
                             return severity(it.status) == severity(SignatureStatus::Broken);
                           });
   if (is_unsaved && !is_invalid) {
-    if (state.signatures_stay_valid)
+    if (state.signatures_stay_valid && typed <= state.signatures_allow)
       return Line{"shield-check", colors.success, tr("notice.signatures_stay")};
     return Line{"shield-alert", colors.warning, tr("notice.signatures_break")};
   }
@@ -138,7 +138,7 @@ Element DocumentNotices::render(Window&) const {
                         app().spawn(unlock(document, right, WindowHandle(window.id()))).detach();
                       }}));
   }
-  if (auto line = shows_signatures ? verdict(document.read(), is_unsaved) : std::nullopt) {
+  if (auto line = shows_signatures ? verdict(document.read(), is_unsaved, typed) : std::nullopt) {
     Element button;
     if (const tool::ToolType* check = find_tool("sign::check_signatures"))
       button = Button{.id = "signature-notice-show",

@@ -10,6 +10,8 @@ struct DocumentNotices {
   framework::Entity<document::Document> document;
   bool is_unsaved = false;
   bool shows_signatures = true;  ///< false while the tool that lists them is open
+  /// How far that will reach which is still being typed.
+  engine::SaveLevel typed = engine::SaveLevel::None;
 
   framework::Element render(framework::Window& window) const;
 };

@@ -135,7 +135,10 @@ Element Workspace::document_area(const Tab& tab) const {
   };
   const bool lists_signatures = host.type() && (host.type() == find_tool("sign::sign") ||
                                                 host.type() == find_tool("sign::check_signatures"));
-  area.child(DocumentNotices{tab.document, tab.is_unsaved(), !lists_signatures});
+  auto typed = engine::SaveLevel::None;
+  if (tab.document->is_signed())
+    for (const auto& it : host.typed()) typed = std::max(typed, it.edit.edit.traits().level);
+  area.child(DocumentNotices{tab.document, tab.is_unsaved(), !lists_signatures, typed});
   for (const tool::LayerPtr& layer : host.layers()) {
     add_commands(layer);
     if (!host.tool()) area.child(layer);

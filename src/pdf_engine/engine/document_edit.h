@@ -15,9 +15,6 @@ namespace pdf_editor::engine {
 class EngineState;
 class EngineDocument;
 
-/// How far a change reaches into the file: up to `Marks` signatures survive it.
-enum class SaveLevel : uint8_t { None = 0, Field = 2, Marks = 3, Pages = 4 };
-
 struct EditTraits {
   EditKind kind;
   Right needs;

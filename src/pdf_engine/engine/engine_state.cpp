@@ -67,6 +67,7 @@ DocumentSnapshot EngineState::snapshot(DocumentId id) {
       .encrypted = document.is_protected(),
       .signed_file = document.signed_file,
       .signatures_stay_valid = document.keeps_signatures(),
+      .signatures_allow = document.signatures_allow,
       .was_repaired = document.was_repaired,
       .lost_pages = document.lost_pages,
   };

@@ -133,6 +133,9 @@ struct Unheard {
   }
 };
 
+/// How far a change reaches into the file: up to `Marks` signatures survive it.
+enum class SaveLevel : uint8_t { None = 0, Field = 2, Marks = 3, Pages = 4 };
+
 struct DocumentSnapshot {
   DocumentId document = 0;
   /// Grows with every snapshot the engine makes: drop one that is older than what you hold.
@@ -147,7 +150,8 @@ struct DocumentSnapshot {
   bool signed_file = false;  ///< the file holds at least one signature
   /// Saving adds the changes after the signed bytes; otherwise it makes the signatures invalid.
   bool signatures_stay_valid = true;
-  bool was_repaired = false;  ///< the file was too damaged to be shown as it is
+  SaveLevel signatures_allow = SaveLevel::Marks;  ///< the furthest change that they survive
+  bool was_repaired = false;                      ///< the file was too damaged to be shown as it is
   /// How many pages a damaged file only names; none for a file whose structure is whole.
   std::optional<uint32_t> lost_pages;
   std::optional<SaveReport> report;  ///< in the answer to a save

@@ -128,14 +128,14 @@ class Export {
 
   Bytes slides() {
     if (options_.pages.empty()) return Err(EngineError(Kind::NotApplicable));
-    constexpr size_t ahead = 2;  // pictures are large
+    constexpr size_t ahead = 4;  // pictures are large
     const DrawText text = options_.slides_with_text ? DrawText::OnlyTurned : DrawText::Yes;
     SlideWriter writer(text);
     TRY(each_page(
         options_.pages, ahead, job_,
         [&](uint32_t position) { return reader_.draw(position, text); },
-        [&](size_t, const DrawnPage& page) -> Result<void, EngineError> {
-          if (auto added = writer.add(page); !added)
+        [&](size_t, DrawnPage page) -> Result<void, EngineError> {
+          if (auto added = writer.add(std::move(page)); !added)
             return Err(EngineError::write_failed(added.error()));
           return {};
         }));

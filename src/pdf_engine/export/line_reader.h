@@ -1,7 +1,9 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <set>
+#include <vector>
 
 #include "pdf_engine/engine/glyph_texts.h"
 #include "pdf_engine/export/frame.h"
@@ -19,12 +21,13 @@ class LineReader {
   std::vector<TextLine> read(int from, int end);
 
  private:
-  void find_lean(int from, int end);
+  /// How much lower a recognised line gets for each point to the right.
+  float lean();
   void end_line();
   /// PDFium put it between two words: it looks like the letter before it.
   void add_blank();
   /// `more` are letters that the same glyph shows.
-  void add(int index, char32_t code, std::u32string_view more = {});
+  void add(int index, char32_t code, std::u32string_view more, engine::FPDF_PAGEOBJECT object);
   bool joins(const Letter& next) const;
   /// To the line before, when that one goes on here: what came between, such as a watermark, only
   /// lies over it.
@@ -37,6 +40,7 @@ class LineReader {
   void read_font(int index);
   /// Whether this object has signs that only its own font can show.
   bool has_ornaments(int index, engine::FPDF_PAGEOBJECT object);
+  bool is_seen_ahead(int index) const;
 
   engine::FPDF_TEXTPAGE text_;
   const engine::PageTransform& transform_;
@@ -44,11 +48,14 @@ class LineReader {
   std::array<Frame, 4> frames_;
   std::vector<TextLine> lines_;
   TextLine line_;
-  float lean_ = 0;  ///< how much lower a recognised line gets for each point to the right
-  float lift_ = 0;  ///< what levels its current word
+  int from_ = 0, end_ = 0;     ///< what is being read
+  std::optional<float> lean_;  ///< of that; found when there are recognised words
+  float lift_ = 0;             ///< what levels its current word
   float top_ = 0, bottom_ = 0;
   engine::GlyphTexts glyphs_;
   engine::FPDF_PAGEOBJECT object_ = nullptr;
+  std::vector<engine::GlyphTexts::Glyph> ahead_;  ///< of that object; no count: not looked at
+  int ahead_from_ = 0;
   std::set<engine::FPDF_PAGEOBJECT> upright_;
   Letter style_;
   int turn_ = 0;

@@ -2,9 +2,11 @@
 
 #include <zip.h>
 
+#include <deque>
 #include <memory>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/export/deflated_text.h"
 
 namespace pdf_editor::exports {
 
@@ -26,13 +28,15 @@ Result<std::string, std::string> OfficePackage::pack() const {
   const std::unique_ptr<zip_source_t, decltype(&zip_source_free)> target(
       zip_source_buffer_create(nullptr, 0, 0, &error), zip_source_free);
   if (!target) return failed();
+  std::deque<DeflatedText> texts;  // read when the archive is closed
   std::unique_ptr<zip_t, decltype(&zip_discard)> archive(
       zip_open_from_source(target.get(), ZIP_TRUNCATE, &error), zip_discard);
   if (!archive) return failed();
   zip_source_keep(target.get());
   for (const Part& part : parts_) {
     zip_source_t* source =
-        zip_source_buffer(archive.get(), part.bytes.data(), part.bytes.size(), 0);
+        part.is_packed ? zip_source_buffer(archive.get(), part.bytes.data(), part.bytes.size(), 0)
+                       : texts.emplace_back(part.bytes).source(&error);
     const zip_int64_t index =
         source ? zip_file_add(archive.get(), part.name.c_str(), source, ZIP_FL_ENC_UTF_8) : -1;
     if (index < 0) {

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/drawing_pause.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/picture_size.h"
@@ -148,8 +149,9 @@ std::optional<PageContent> lost_page(const EngineDocument& document, uint32_t po
 /// Draws a page in steps, between which others get their turn.
 class PageDrawer {
  public:
-  PageDrawer(DocumentId document, uint32_t position, DrawText text)
-      : document_(document), position_(position), text_(text) {}
+  PageDrawer(DocumentId document, uint32_t position, DrawText text,
+             std::shared_ptr<SecondPdf> second)
+      : document_(document), position_(position), text_(text), second_(std::move(second)) {}
 
   std::optional<Result<DrawnPage, EngineError>> step(EngineState& state) {
     if (!own_.page) {
@@ -159,6 +161,9 @@ class PageDrawer {
     }
     DrawingPause pause(30ms);
     const auto& [pixels, width, height] = result_.picture;
+    const WithoutOutlines without_outlines(
+        outlined_shapes_, own_.page.get(),
+        {0, 0, static_cast<int>(width), static_cast<int>(height), FPDF_ANNOT}, width, height);
     const int status = std::exchange(has_begun_, true)
                            ? pdfium.FPDF_RenderPage_Continue(own_.page.get(), &pause)
                            : pdfium.FPDF_RenderPageBitmap_Start(
@@ -179,7 +184,7 @@ class PageDrawer {
       result_ = {*blank, {std::vector<uint8_t>(size_t{4} * width * height, 0xff), width, height}};
       return {};
     }
-    own_ = TRY(OwnPage::load(document, position_, OwnPage::For::AllSteps));
+    own_ = TRY(OwnPage::load(document, position_, second_.get()));
     const PageEntry& entry = (*document.pages)[position_];
     ReadPage page =
         TRY(read(document, own_, entry, fields_of(state, document_, position_), WithRulings::No));
@@ -188,6 +193,7 @@ class PageDrawer {
     else if (text_ == DrawText::OnlyTurned)
       for (FPDF_PAGEOBJECT object : page.upright_objects)
         pdfium.FPDFTextObj_SetTextRenderMode(object, FPDF_TEXTRENDERMODE_INVISIBLE);
+    outlined_shapes_ = find_outlined_shapes(own_.page.get());
     const PixelSize size = picture_size(entry, dpi);
     result_ = {std::move(page.content),
                {std::vector<uint8_t>(size_t{4} * size.width * size.height, 0xff), size.width,
@@ -202,8 +208,10 @@ class PageDrawer {
   const DocumentId document_;
   const uint32_t position_;
   const DrawText text_;
+  const std::shared_ptr<SecondPdf> second_;
   DrawnPage result_;
   OwnPage own_;
+  std::vector<OutlinedShape> outlined_shapes_;
   PdfiumBitmap bitmap_;
   bool has_begun_ = false;
 };
@@ -236,7 +244,15 @@ bool PageContent::has_text() const {
 }
 
 PageReader::PageReader(const Engine& engine, DocumentId document)
-    : engine_(engine), document_(document) {}
+    : engine_(engine), document_(document), second_(new SecondPdf, [engine](SecondPdf* second) {
+        (void)engine.submit<void>(
+            Priority::Later,
+            [second](EngineState&, const EngineRequest&) -> Result<void, EngineError> {
+              delete second;
+              return {};
+            },
+            WhenDropped::RunAnyway);
+      }) {}
 
 Ticket<PageContent> PageReader::read(uint32_t position, WithRulings rulings) const {
   return engine_.submit<PageContent>(
@@ -257,7 +273,7 @@ Ticket<PageContent> PageReader::read(uint32_t position, WithRulings rulings) con
 Ticket<DrawnPage> PageReader::draw(uint32_t position, DrawText text) const {
   return engine_.submit_steps<DrawnPage>(
       Priority::Later,
-      [drawer = PageDrawer(document_, position, text)](
+      [drawer = PageDrawer(document_, position, text, second_)](
           EngineState& state, const EngineRequest&) mutable { return drawer.step(state); });
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -101,6 +102,8 @@ enum class DrawText : bool {
   Yes,
 };
 
+class SecondPdf;
+
 /// Reads pages of one document by their places in it, what was typed into forms and notes included.
 class PageReader {
  public:
@@ -112,6 +115,7 @@ class PageReader {
  private:
   engine::Engine engine_;
   engine::DocumentId document_;
+  std::shared_ptr<SecondPdf> second_;  ///< what pages are drawn from; it goes on the engine thread
 };
 
 /// Hebrew, Arabic and their like.

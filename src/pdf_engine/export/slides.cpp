@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "foundation/lower_case.h"
+#include "foundation/parallel.h"
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/export/reading_direction.h"
@@ -294,8 +295,26 @@ std::string text_box(const TextItem& item, const OfficeFont& office, int id, con
 
 }  // namespace
 
-Result<void, std::string> SlideWriter::add(const DrawnPage& page) {
-  const auto& [content, picture] = page;
+Result<void, std::string> SlideWriter::add(DrawnPage page) {
+  constexpr size_t at_a_time = 4;  // pictures are large
+  drawn_.push_back(std::move(page));
+  if (drawn_.size() == at_a_time) TRY(pack_drawn());
+  return {};
+}
+
+Result<void, std::string> SlideWriter::pack_drawn() {
+  std::vector<Result<std::string, std::string>> packed(drawn_.size());
+  for_each_parallel(drawn_.size(), [&](size_t i) {
+    const auto& [pixels, width, height] = drawn_[i].picture;
+    packed[i] = picture::encode_png({pixels, width, height});
+  });
+  for (size_t i = 0; i < packed.size(); ++i)
+    add_slide(drawn_[i].content, TRY(std::move(packed[i])));
+  drawn_.clear();
+  return {};
+}
+
+void SlideWriter::add_slide(const PageContent& content, std::string png) {
   const bool turned = content.turn % 2;
   const double width = std::max(1.f, turned ? content.height : content.width);
   const double height = std::max(1.f, turned ? content.width : content.height);
@@ -326,19 +345,13 @@ Result<void, std::string> SlideWriter::add(const DrawnPage& page) {
   xml += "</p:spTree></p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr></p:sld>";
 
   // Many pages show the same behind their text, or nothing.
-  foundation::Sha256Stream digest;
-  digest.add(fmt::format("{} {} ", picture.width, picture.height));
-  digest.add({reinterpret_cast<const char*>(picture.pixels.data()), picture.pixels.size()});
-  const auto [known, is_new] = pictures_.try_emplace(digest.finish(), count_);
+  const auto [known, is_new] = pictures_.try_emplace(foundation::sha256(png), count_);
   const std::string image = fmt::format("media/image{}.png", known->second);
-  if (is_new)
-    package_.add_picture("ppt/" + image,
-                         TRY(picture::encode_png({picture.pixels, picture.width, picture.height})));
+  if (is_new) package_.add_picture("ppt/" + image, std::move(png));
   package_.add_xml(fmt::format("ppt/slides/slide{}.xml", count_), xml);
   package_.add_xml(
       fmt::format("ppt/slides/_rels/slide{}.xml.rels", count_),
       relations({{"slideLayout", "../slideLayouts/slideLayout1.xml"}, {"image", "../" + image}}));
-  return {};
 }
 
 const OfficeFont& SlideWriter::office_font(const PageContent& page, const Letter& letter) {
@@ -353,6 +366,7 @@ const OfficeFont& SlideWriter::office_font(const PageContent& page, const Letter
 }
 
 Result<std::string, std::string> SlideWriter::finish(std::string_view title) {
+  TRY(pack_drawn());
   add_frame(title);
   return package_.pack();
 }

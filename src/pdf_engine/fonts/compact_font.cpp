@@ -92,19 +92,19 @@ double read_real(std::string_view bytes, size_t& at) {
   return foundation::read_number<double>(text).value_or(0);
 }
 
-/// Calls `take` with each operator, of those with two bytes 1200 and the second, with its first
-/// operand and where it ends.
+/// Calls `take` with each operator, of those with two bytes 1200 and the second, with its operands
+/// and where it ends.
 template <class Take>
 void read_operators(std::string_view bytes, Take take) {
-  std::optional<double> operand;
+  std::vector<double> operands;
   for (size_t at = 0; at < bytes.size();) {
     auto first = static_cast<uint8_t>(bytes[at++]);
     int64_t value = 0;
     if (first <= 21) {
       uint32_t operation = first;
       if (first == 12) operation = 1200 + read_number(bytes, at++, 1);
-      take(operation, operand.value_or(0), at);
-      operand.reset();
+      take(operation, operands, at);
+      operands.clear();
       continue;
     }
     if (first == 28) {
@@ -112,8 +112,7 @@ void read_operators(std::string_view bytes, Take take) {
     } else if (first == 29) {
       value = static_cast<int32_t>(read_number(bytes, at, 4)), at += 4;
     } else if (first == 30) {
-      const double real = read_real(bytes, at);
-      if (!operand) operand = real;
+      operands.push_back(read_real(bytes, at));
       continue;
     } else if (first >= 32 && first <= 246) {
       value = first - 139;
@@ -122,7 +121,7 @@ void read_operators(std::string_view bytes, Take take) {
     } else if (first >= 251 && first <= 254) {
       value = -(first - 251) * 256 - static_cast<int64_t>(read_number(bytes, at++, 1)) - 108;
     }
-    if (!operand) operand = static_cast<double>(value);
+    operands.push_back(static_cast<double>(value));
   }
 }
 
@@ -130,20 +129,22 @@ void read_operators(std::string_view bytes, Take take) {
 std::map<uint32_t, int64_t> read_dictionary(std::string_view bytes) {
   constexpr double largest = 0xffffffff;
   std::map<uint32_t, int64_t> entries;
-  read_operators(bytes, [&](uint32_t operation, double operand, size_t) {
-    entries[operation] = static_cast<int64_t>(std::clamp(operand, -largest, largest));
+  read_operators(bytes, [&](uint32_t operation, const std::vector<double>& operands, size_t) {
+    const double first = operands.empty() ? 0 : operands[0];
+    entries[operation] = static_cast<int64_t>(std::clamp(first, -largest, largest));
   });
   return entries;
 }
 
-/// How large a unit is, if the dictionary says it.
-std::optional<double> unit_in(std::string_view dictionary) {
+/// From its outlines to a size of 1, if the dictionary says it.
+std::vector<double> matrix_in(std::string_view dictionary) {
   constexpr uint32_t matrix = 1207;
-  std::optional<double> unit;
-  read_operators(dictionary, [&](uint32_t operation, double operand, size_t) {
-    if (operation == matrix) unit = operand;
+  constexpr size_t size = 6;
+  std::vector<double> found;
+  read_operators(dictionary, [&](uint32_t operation, const std::vector<double>& operands, size_t) {
+    if (operation == matrix) found = operands, found.resize(size);
   });
-  return unit;
+  return found;
 }
 
 }  // namespace
@@ -197,15 +198,17 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
 
   FontProgram program;
   at = static_cast<size_t>(top[Parts]);
-  std::optional<double> unit_of_parts;
+  std::vector<double> of_parts;
   if (const auto parts =
           at > 0 && at < font.size() ? read_list(font, at) : std::vector<std::string_view>();
       !parts.empty())
-    unit_of_parts = unit_in(parts[0]);
-  if (const double all = unit_in(dictionaries[0]).value_or(unit_of_parts ? 1 : program.unit) *
-                         unit_of_parts.value_or(1);
-      all > 0)
-    program.unit = all;
+    of_parts = matrix_in(parts[0]);
+  const std::vector<double> of_all = matrix_in(dictionaries[0]);
+  const double unit = of_all.empty() ? of_parts.empty() ? program.unit : 1 : of_all[0];
+  if (const double all = unit * (of_parts.empty() ? 1 : of_parts[0]); all > 0) program.unit = all;
+  for (const auto& matrix : {of_all, of_parts})
+    if (!matrix.empty() && matrix[3] > 0)
+      program.slant += std::clamp(matrix[2] / matrix[3], -1., 1.);
   if (top.contains(Collection)) {
     program.glyphs = FontProgram::Glyphs::Numbered;
     program.numbers.insert(charset.begin(), charset.end());
@@ -285,7 +288,7 @@ std::string without_underlines(std::string_view font) {
   at = static_cast<size_t>(read_dictionary(dictionaries[0])[Fonts]);
   if (at == 0 || at >= font.size()) return result;
   for (const std::string_view part : read_list(font, at))
-    read_operators(part, [&](uint32_t operation, int64_t, size_t end) {
+    read_operators(part, [&](uint32_t operation, const auto&, size_t end) {
       if ((operation == Position || operation == Thickness) && end <= part.size())
         result[static_cast<size_t>(part.data() - font.data()) + end - 1] = font_name;
     });

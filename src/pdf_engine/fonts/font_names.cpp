@@ -1,5 +1,6 @@
 #include "pdf_engine/fonts/font_names.h"
 
+#include <fmt/format.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
@@ -146,6 +147,7 @@ const TexKind* tex_kind(std::string_view name, double* size = nullptr) {
   constexpr FontLook sans{.generic = GenericClass::Sans};
   constexpr FontLook bold_sans{.bold = true, .generic = GenericClass::Sans};
   constexpr FontLook slanted{.italic = true, .generic = GenericClass::Sans};
+  constexpr FontLook heavy_sans{.bold = true, .italic = true, .generic = GenericClass::Sans};
   constexpr FontLook typed{.italic = true, .generic = GenericClass::Monospace};
   static constexpr TexKind kinds[] = {
       {"cmr", serif, "LMRoman-Regular"},        {"sfrm", serif, "LMRoman-Regular"},
@@ -169,7 +171,17 @@ const TexKind* tex_kind(std::string_view name, double* size = nullptr) {
       {"grmn", serif, "LMRoman-Regular"},       {"grxn", bold, "LMRoman-Bold"},
       {"grmi", italic, "LMRoman-Italic"},       {"grxi", heavy, "LMRoman-BoldItalic"},
       {"larm", serif, "LMRoman-Regular"},       {"labx", bold, "LMRoman-Bold"},
-      {"lati", italic, "LMRoman-Italic"}};
+      {"lati", italic, "LMRoman-Italic"},       {"sfso", heavy_sans, "LMSans-BoldOblique"},
+      {"sfvt", serif, "LMMonoProp-Regular"},    {"sfvi", italic, "LMMonoProp-Oblique"},
+      {"cmvtt", serif, "LMMonoProp-Regular"},   {"cmssdc", bold_sans, "LMSansDemiCond-Regular"},
+      {"sfsc", italic, "LMRomanCaps-Oblique"},  {"csr", serif, "LMRoman-Regular"},
+      {"csbx", bold, "LMRoman-Bold"},           {"csb", bold, "LMRomanDemi-Regular"},
+      {"csti", italic, "LMRoman-Italic"},       {"cssl", italic, "LMRomanSlant-Regular"},
+      {"cstt", mono, "LMMono-Regular"},         {"csss", sans, "LMSans-Regular"},
+      {"csssbx", bold_sans, "LMSans-Bold"},     {"csssi", slanted, "LMSans-Oblique"},
+      {"cscsc", serif, "LMRomanCaps-Regular"},  {"nmr", serif, "LMRoman-Regular"},
+      {"nmbx", bold, "LMRoman-Bold"},           {"nmti", italic, "LMRoman-Italic"},
+      {"nmss", sans, "LMSans-Regular"},         {"nmtt", mono, "LMMono-Regular"}};
   // "CMBX12~f" is another piece of the same font.
   const std::string key = family_key(name.substr(0, name.find('~')));
   const size_t letters = key.find_last_not_of("0123456789") + 1;
@@ -183,10 +195,48 @@ const TexKind* tex_kind(std::string_view name, double* size = nullptr) {
   return kind == std::end(kinds) ? nullptr : kind;
 }
 
+/// The same letters come in editions of other countries, and with more scripts: "NewCM10-Book" and
+/// "PLRoman12-Regular" are "LMRoman10-Regular" and "LMRoman12-Regular".
+std::string name_among_latin_modern(std::string_view name) {
+  using Pair = std::pair<std::string_view, std::string_view>;
+  constexpr Pair families[] = {
+      {"NewCMSans", "LMSans"},     {"NewCMMono", "LMMono"},    {"NewCMMath", ""},
+      {"NewCM", "LMRoman"},        {"CMUSansSerif", "LMSans"}, {"CMUSerif", "LMRoman"},
+      {"CMUTypewriter", "LMMono"}, {"PLRoman", "LMRoman"},     {"PLSans", "LMSans"},
+      {"PLTypewriter", "LMMono"},  {"PLCaps", "LMRomanCaps"}};
+  for (const auto& [other, own] : families) {
+    if (!name.starts_with(other)) continue;
+    if (own.empty()) break;
+    name.remove_prefix(other.size());
+    const size_t dash = std::min(name.find('-'), name.size());
+    const std::string size(name.substr(0, dash));
+    std::string_view style = name.substr(dash);
+    style = style.substr(0, style.find('-', 1));
+    const bool is_bold = style.find("Bold") != style.npos;
+    const bool is_slanted = style.find("Italic") != style.npos ||
+                            style.find("Oblique") != style.npos ||
+                            style.find("Slant") != style.npos;
+    const bool is_light = style.find("Light") != style.npos;
+    const std::string_view slanted = own == "LMRoman" || own == "LMMono" ? "Italic" : "Oblique";
+    if (own == "LMMono" && (is_bold || is_light))
+      return fmt::format("LMMonoLt{}-{}{}", size, is_bold ? "Bold" : "",
+                         is_slanted ? "Oblique"
+                         : is_bold  ? ""
+                                    : "Regular");
+    return fmt::format("{}{}-{}{}", own, size, is_bold ? "Bold" : "",
+                       is_slanted ? slanted
+                       : is_bold  ? ""
+                                  : "Regular");
+  }
+  return std::string(name);
+}
+
 }  // namespace
 
-TexDesign tex_design(std::string_view name) {
-  name.remove_prefix(name.find('+') + 1);
+TexDesign tex_design(std::string_view full_name) {
+  full_name.remove_prefix(full_name.find('+') + 1);
+  const std::string known = name_among_latin_modern(full_name);
+  std::string_view name = known;
   TexDesign design;
   if (const TexKind* kind = tex_kind(name, &design.size)) {
     design.name = kind->design;
@@ -279,24 +329,29 @@ std::string_view twin_family(std::string_view name) {
 FontLook generic_look(const FontFacts& font) {
   if (const TexKind* kind = tex_kind(font.base_name)) return kind->look;
   enum Flags { FixedPitch = 1, Serif = 2, Italic = 0x40, ForceBold = 0x40000 };
-  std::string text = foundation::lower_case(font.base_name + " " + font.family_name);
+  const std::string_view name =
+      std::string_view(font.base_name).substr(font.base_name.find('+') + 1);
+  std::string text = foundation::lower_case(name_among_latin_modern(name) + " " + font.family_name);
   FontLook look;
   if ((font.flags & FixedPitch) ||
-      contains_any(text, {"courier", "mono", "consolas", "menlo", "monaco", "console", "andale",
-                          "inconsolata", "typewriter", "nimbusmon"}))
+      contains_any(
+          text, {"courier", "mono", "consolas", "menlo", "monaco", "console", "andale",
+                 "inconsolata", "typewriter", "nimbusmon", "sourcecode", "firacode", "cascadia"}))
     look.generic = GenericClass::Monospace;
-  else if (contains_any(text, {"sans", "calibri", "carlito", "verdana", "tahoma", "roboto", "segoe",
-                               "gothic"}))
+  else if (contains_any(text,
+                        {"sans",   "calibri", "carlito", "verdana", "tahoma", "roboto",   "segoe",
+                         "gothic", "simhei",  "xihei",   "zenhei",  "yahei",  "microhei", "mhei",
+                         "heiti",  "kaku",    "dotum",   "gulim",   "malgun", "meiryo"}))
     look.generic = GenericClass::Sans;
   else if (contains_any(
-               text,
-               {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion", "palatino",
-                "palladio", "pagella", "schola", "century", "utopia", "charter", "book", "caslon",
-                "baskerville", "libertine", "lmmath", "song", "kai", "simsun", "mingliu", "mincho",
-                "hiramin", "kozmin", "ryumin", "batang", "myeongjo", "myungjo", "nanummj", "outbt",
-                // Ming, Song and Kai, as Chinese and Japanese computers write them
-                "\xa9\xfa\xc5\xe9", "\xb7\xa2\xc5\xe9", "\xcb\xce\xcc\xe5", "\xbf\xac\xcc\xe5",
-                "\x96\xbe\x92\xa9"}) ||
+               text, {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion",
+                      "palatino", "palladio", "pagella", "schola", "century", "utopia", "charter",
+                      "book", "caslon", "baskerville", "libertine", "lmmath", "song", "kai",
+                      "simsun", "mingliu", "mincho", "hiramin", "kozmin", "ryumin", "batang",
+                      "myeongjo", "myungjo", "nanummj", "outbt", "gbsn", "gkai", "bsmi", "bkai",
+                      // Ming, Song and Kai, as Chinese and Japanese computers write them
+                      "\xa9\xfa\xc5\xe9", "\xb7\xa2\xc5\xe9", "\xcb\xce\xcc\xe5",
+                      "\xbf\xac\xcc\xe5", "\x96\xbe\x92\xa9"}) ||
            family_key(font.base_name).starts_with("symbol") ||  // its Greek letters are
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;

@@ -1,6 +1,7 @@
 #include "pdf_engine/fonts/likeness.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 #include <string_view>
@@ -60,12 +61,6 @@ std::vector<Edge> edges_of(const LetterShape& shape, float scale) {
   return edges;
 }
 
-float top_of(const LetterShape& shape) {
-  float top = 0;
-  for (const Edge& edge : edges_of(shape, 1)) top = std::max(top, edge.to.y);
-  return top;
-}
-
 /// Where a line through a letter meets ink.
 using Ink = std::vector<std::pair<float, float>>;
 
@@ -93,6 +88,12 @@ float length_of(const Ink& ink) {
   return length;
 }
 
+float middle_of(const Ink& ink) {
+  float sum = 0;
+  for (const auto& [from, to] : ink) sum += (to - from) * (from + to) / 2;
+  return sum / length_of(ink);
+}
+
 float shared_length(const Ink& one, const Ink& other, float shift) {
   float length = 0;
   for (const auto& [from, to] : one)
@@ -101,158 +102,241 @@ float shared_length(const Ink& one, const Ink& other, float shift) {
   return length;
 }
 
-float middle_of(const std::vector<Edge>& edges) {
-  float left = INFINITY, right = -INFINITY;
-  for (const Edge& edge : edges)
-    left = std::min(left, edge.to.x), right = std::max(right, edge.to.x);
-  return (left + right) / 2;
+constexpr float lowest = -0.25f, step = 0.02f;
+constexpr size_t rows = 63;
+
+/// A letter, cut into rows.
+struct Cut {
+  float advance = 0, top = 0, left = INFINITY, right = -INFINITY;
+  float foot = 0;  ///< ink just above its lowest point
+  float thin = 0;  ///< ink from the bottom to the top of its middle
+  std::array<Ink, rows> ink;
+
+  float middle() const { return (left + right) / 2; }
+};
+
+Cut cut(const LetterShape& shape, float scale, float stretch) {
+  auto edges = edges_of(shape, scale);
+  Cut cut{.advance = shape.advance * scale * stretch, .ink = {}};
+  float bottom = INFINITY;
+  for (Edge& edge : edges) {
+    edge.from.x *= stretch, edge.to.x *= stretch;
+    cut.top = std::max(cut.top, edge.to.y), bottom = std::min(bottom, edge.to.y);
+    cut.left = std::min(cut.left, edge.to.x), cut.right = std::max(cut.right, edge.to.x);
+  }
+  for (const float height : {0.01f, 0.025f})
+    cut.foot = std::max(cut.foot, length_of(ink_at(edges, bottom + height)));
+  for (size_t row = 0; row < rows; ++row)
+    cut.ink[row] = ink_at(edges, lowest + step / 3 + static_cast<float>(row) * step);
+  for (auto& [from, to] : edges) std::swap(from.x, from.y), std::swap(to.x, to.y);
+  cut.thin = length_of(ink_at(edges, cut.middle()));
+  return cut;
+}
+
+float top_of(const LetterShape& shape) {
+  float top = 0;
+  for (const LetterShape::Step& step : shape.steps)
+    if (step.kind != LetterShape::Step::Kind::Close)
+      top = std::max(top, step.points[step.kind == LetterShape::Step::Kind::Curve ? 2 : 0].y);
+  return top;
 }
 
 /// How a font would do that draws its letters with `draw`.
 template <class Draw>
-std::optional<StandIn> compare(const DrawnLetters& letters, const FontLook& look, Draw draw) {
+std::optional<StandIn> compare(const std::map<char32_t, Cut>& letters, const FontLook& look,
+                               double surprise, Draw draw) {
   constexpr size_t fewest = 3;
-  constexpr std::u32string_view low_letters = U"acemnorsuvwxz", footed = U"fhiklmnrFHIKMNPTY";
+  constexpr std::u32string_view low_letters = U"acemnorsuvwxzαεικνοπστυωавгезиклмнопстхцчшэюя",
+                                round = U"bcdeopqCGOQ0θορσφΘΟΦеорсфэОСФЭ";
+  // Some letters of any typewriter have feet.
+  const bool is_typewriter = look.generic == GenericClass::Monospace;
+  const std::u32string_view footed =
+      is_typewriter ? U"hkmnHKMNPTY" : U"fhiklmnrFHIKMNPTYΗΙΚΜΝΠΡΤΥгийкмнпцшщГИЙКМНПРТШ";
   struct Pair {
-    const LetterShape* shape;
+    char32_t character;
+    const Cut* shape;
     LetterShape drawn;
-    bool has_feet;
   };
   std::vector<Pair> pairs;
   float low = 0, own_low = 0, high = 0, own_high = 0, capital = 0, own_capital = 0;
+  float width = 0, own_width = 0;
   for (const auto& [character, shape] : letters) {
     LetterShape other = draw(character);
     if (other.steps.empty()) continue;
-    const float top = top_of(shape), own_top = top_of(other);
+    const float top = shape.top, own_top = top_of(other);
     if (low_letters.find(character) != low_letters.npos) low += top, own_low += own_top;
     if (character >= U'A' && character <= U'Z') capital += top, own_capital += own_top;
-    high += top, own_high += own_top;
-    pairs.push_back({&shape, std::move(other), footed.find(character) != footed.npos});
+    // Digits may be as low as small letters.
+    high = std::max(high, top), own_high = std::max(own_high, own_top);
+    width += shape.advance, own_width += other.advance;
+    pairs.push_back({character, &shape, std::move(other)});
   }
-  if (pairs.size() < fewest || !(own_high > 0)) return std::nullopt;
+  if (pairs.size() < fewest || !(own_high > 0) || !(width > 0) || !(own_width > 0))
+    return std::nullopt;
   float scale = own_low > 0 ? low / own_low : high / own_high;
-  // Letters of typewriters are as wide as those beside them, however high that makes them.
-  const float own_advance = pairs.front().drawn.advance;
-  if (look.generic == GenericClass::Monospace && own_advance > 0)
-    scale = pairs.front().shape->advance / own_advance;
+  // Letters of typewriters are exactly as wide as those beside them. What makes them a bit higher
+  // or lower than these is no reason to make them wider or narrower, too.
+  constexpr float same = 1.06f, narrowest = 0.6f, widest = 1.5f;
+  float stretch = width / own_width / scale;
+  if (std::max(stretch, 1 / stretch) < same) {
+    if (is_typewriter) scale *= stretch;
+    stretch = 1;
+  }
   constexpr float smallest = 0.6f, largest = 2.5f;
-  if (!(scale > smallest && scale < largest)) return std::nullopt;
+  if (!(scale > smallest && scale < largest) || !(stretch > narrowest && stretch < widest))
+    return std::nullopt;
   // Small letters are higher in some fonts, beside capitals of the same height.
   constexpr float clearly = 0.03f, most = 0.25f;
   float high_scale = scale;
-  if (look.generic != GenericClass::Monospace && own_capital > 0)
+  if (!is_typewriter && own_capital > 0)
     if (const float other = capital / own_capital, part = std::abs(other / scale - 1);
         part > clearly && part < most)
       high_scale = other;
 
-  float ink = 0, own_ink = 0, shared = 0, width = 0, own_width = 0;
+  float ink = 0, own_ink = 0, shared = 0;
   // How much wider stems are where they stand on the line: that makes a serif.
   float foot = 0, stem = 0, own_foot = 0, own_stem = 0;
-  for (const auto& [shape, drawn, has_feet] : pairs) {
-    const auto edges = edges_of(*shape, 1), other = edges_of(drawn, scale);
-    const float shift = middle_of(edges) - middle_of(other);
-    width += shape->advance, own_width += drawn.advance * scale;
-    constexpr float foot_height = 0.01f, stem_height = 0.2f;
-    if (has_feet) {
-      foot += length_of(ink_at(edges, foot_height));
-      stem += length_of(ink_at(edges, stem_height));
-      own_foot += length_of(ink_at(other, foot_height));
-      own_stem += length_of(ink_at(other, stem_height));
+  // The round strokes of serif fonts are thin at the top and at the bottom, slanted ones, too.
+  float thin = 0, own_thin = 0;
+  // How much further to the right one lies than the other, the higher, the more.
+  float slant = 0, reach = 0;
+  for (const auto& [character, shape, drawn] : pairs) {
+    const Cut other = cut(drawn, scale, stretch);
+    const float shift = shape->middle() - other.middle();
+    constexpr size_t stem_row = 22;
+    if (footed.find(character) != footed.npos) {
+      foot += shape->foot, stem += length_of(shape->ink[stem_row]);
+      own_foot += other.foot, own_stem += length_of(other.ink[stem_row]);
     }
-    constexpr float step = 0.02f;
-    for (float y = -0.25f + step / 3; y < 1; y += step) {
-      const Ink here = ink_at(edges, y), there = ink_at(other, y);
-      ink += length_of(here), own_ink += length_of(there);
+    if (round.find(character) != round.npos) thin += shape->thin, own_thin += other.thin;
+    const float half = std::min(shape->top, other.top) / 2;
+    for (size_t row = 0; row < rows; ++row) {
+      const Ink &here = shape->ink[row], &there = other.ink[row];
+      const float length = length_of(here), own_length = length_of(there);
+      ink += length, own_ink += own_length;
       shared += 2 * shared_length(here, there, shift);
+      const float y = lowest + step * static_cast<float>(row);
+      if (!(length > 0) || !(own_length > 0) || y < 0 || y > 2 * half) continue;
+      slant += (middle_of(here) - middle_of(there) - shift) * (y - half);
+      reach += (y - half) * (y - half);
     }
   }
-  if (!(ink > 0) || !(own_ink > 0)) return std::nullopt;
+  if (!(ink > 0) || !(own_ink > 0) || !(reach > 0)) return std::nullopt;
   // Letters that are wider or rounder meet more of a bold font, and don't look bold for that.
   // Heavier ones would stress a word that nobody wanted to stress.
   const float weight = own_ink > ink ? 1.1f : 0.5f;
-  constexpr float serifs = 0.3f, room = 0.3f;
-  float difference = 1 - shared / (ink + own_ink) + weight * std::abs(std::log(ink / own_ink));
-  if (width > 0 && own_width > 0) difference += room * std::abs(std::log(width / own_width));
+  constexpr float serifs = 0.3f, widths = 0.25f, slants = 0.8f, straight = 0.04f, even = 0.08f;
+  float difference = 1 - shared / (ink + own_ink) + weight * std::abs(std::log(ink / own_ink)) +
+                     widths * std::abs(std::log(stretch)) +
+                     slants * std::max(0.f, std::abs(slant / reach) - straight);
   // Without one they may be a bit narrower there, when their ends are round.
   if (stem > 0 && own_stem > 0)
     difference +=
         serifs *
         std::abs(std::log(std::max(1.f, foot / stem) / std::max(1.f, own_foot / own_stem)));
-  return StandIn{look, scale, high_scale, difference};
+  // Slanted ones have theirs at the top.
+  constexpr float certain = 1.6f, another = 0.15f;
+  if (look.generic == GenericClass::Sans && foot > certain * stem) difference += another;
+  if (thin > 0 && own_thin > 0)
+    difference +=
+        serifs *
+        std::max(0.f, std::abs(std::log(thin / own_thin) - std::log(ink / own_ink)) - even);
+  // The worse they fit, the less their shapes tell.
+  constexpr float good = 0.3f, much = 10;
+  difference += static_cast<float>(surprise) * (1 + much * std::max(0.f, difference - good));
+  return StandIn{look, scale, high_scale, stretch, difference};
 }
 
 /// Other fonts that the program's packages bring, or that most computers have.
-constexpr std::pair<std::string_view, FontLook> usual_fonts[] = {
-    {"NotoSans-Regular", {}},
-    {"NotoSans-Bold", {.bold = true}},
-    {"NotoSans-Italic", {.italic = true}},
-    {"NotoSans-BoldItalic", {.bold = true, .italic = true}},
-    {"NotoSerif-Regular", {.generic = GenericClass::Serif}},
-    {"NotoSerif-Bold", {.bold = true, .generic = GenericClass::Serif}},
-    {"NotoSerif-Italic", {.italic = true, .generic = GenericClass::Serif}},
-    {"NotoSerif-BoldItalic", {.bold = true, .italic = true, .generic = GenericClass::Serif}},
-    {"DejaVuSans", {}},
-    {"DejaVuSans-Bold", {.bold = true}},
-    {"DejaVuSansMono", {.generic = GenericClass::Monospace}},
-    {"DejaVuSansMono-Bold", {.bold = true, .generic = GenericClass::Monospace}},
-    {"NotoSansMono-Regular", {.generic = GenericClass::Monospace}},
-    {"NotoSansMono-Bold", {.bold = true, .generic = GenericClass::Monospace}},
-    {"Inter-ExtraLight", {}},
-    {"Inter-Light", {}},
-    {"Inter-Regular", {}},
-    {"Inter-Medium", {}},
-    {"Inter-SemiBold", {.bold = true}},
-    {"Inter-LightItalic", {.italic = true}},
-    {"Inter-MediumItalic", {.italic = true}},
-    {"Carlito", {}},
-    {"Carlito-Bold", {.bold = true}},
-    {"Carlito-Italic", {.italic = true}},
-    {"Carlito-BoldItalic", {.bold = true, .italic = true}},
-    {"NimbusSansNarrow-Regular", {}},
-    {"NimbusSansNarrow-Bold", {.bold = true}},
-    {"URWGothic-Book", {}},
-    {"URWGothic-Demi", {.bold = true}},
-    {"P052-Roman", {.generic = GenericClass::Serif}},
-    {"P052-Bold", {.bold = true, .generic = GenericClass::Serif}},
-    {"P052-Italic", {.italic = true, .generic = GenericClass::Serif}},
-    {"C059-Roman", {.generic = GenericClass::Serif}},
-    {"C059-Bold", {.bold = true, .generic = GenericClass::Serif}},
-    {"C059-Italic", {.italic = true, .generic = GenericClass::Serif}}};
+constexpr std::pair<GenericClass, std::string_view> usual_fonts[] = {
+    {GenericClass::Sans,
+     "NotoSans-Regular NotoSans-Bold NotoSans-Italic NotoSans-BoldItalic DejaVuSans "
+     "DejaVuSans-Bold DejaVuSans-Oblique DejaVuSans-BoldOblique DejaVuSans-ExtraLight Inter-Thin "
+     "Inter-ExtraLight Inter-Light Inter-Regular Inter-Medium Inter-SemiBold Inter-Bold "
+     "Inter-ExtraBold Inter-Black Inter-ThinItalic Inter-ExtraLightItalic Inter-LightItalic "
+     "Inter-Italic Inter-MediumItalic Inter-SemiBoldItalic Inter-BoldItalic Inter-BlackItalic "
+     "Carlito Carlito-Bold Carlito-Italic Carlito-BoldItalic NimbusSansNarrow-Regular "
+     "NimbusSans-Regular NimbusSans-Bold NimbusSans-Italic NimbusSans-BoldItalic "
+     "NimbusSansNarrow-Bold NimbusSansNarrow-Oblique NimbusSansNarrow-BoldOblique URWGothic-Book "
+     "URWGothic-Demi URWGothic-BookOblique URWGothic-DemiOblique LMSans10-Regular LMSans10-Bold "
+     "LMSans10-Oblique LMSans10-BoldOblique LMSans17-Regular LMSansDemiCond10-Regular"},
+    {GenericClass::Serif,
+     "NimbusRoman-Regular NimbusRoman-Bold NimbusRoman-Italic NimbusRoman-BoldItalic "
+     "NotoSerif-Regular NotoSerif-Bold NotoSerif-Italic NotoSerif-BoldItalic DejaVuSerif "
+     "DejaVuSerif-Bold Caladea-Regular Caladea-Bold Caladea-Italic Caladea-BoldItalic P052-Roman "
+     "P052-Bold P052-Italic P052-BoldItalic C059-Roman C059-Bold C059-Italic C059-BdIta "
+     "LMRoman10-Regular LMRoman10-Bold LMRoman10-Italic LMRoman10-BoldItalic LMRoman17-Regular "
+     "LMRoman12-Bold LMRomanDemi10-Regular LMRomanSlant10-Regular "
+     "LMRomanSlant10-Bold"},
+    {GenericClass::Monospace,
+     "DejaVuSansMono DejaVuSansMono-Bold DejaVuSansMono-Oblique DejaVuSansMono-BoldOblique "
+     "NotoSansMono-Regular NotoSansMono-Bold NimbusMonoPS-Regular NimbusMonoPS-Bold "
+     "NimbusMonoPS-Italic NimbusMonoPS-BoldItalic LMMono10-Regular LMMono10-Italic "
+     "LMMonoLt10-Regular LMMonoLt10-Bold LMMonoLt10-Oblique LMMonoLt10-BoldOblique "
+     "LMMonoSlant10-Regular"}};
+
+FontLook look_of(std::string_view name, GenericClass generic) {
+  const auto says = [&](std::initializer_list<std::string_view> words) {
+    return std::ranges::any_of(words, [&](auto word) { return name.find(word) != name.npos; });
+  };
+  return {says({"Bold", "Bd", "Demi", "Black"}), says({"Ita", "Oblique", "Slant"}), generic};
+}
+
+/// Some are enough, small ones rather than capitals and digits. Worn ones have thousands of edges.
+std::map<char32_t, Cut> cut(const DrawnLetters& all) {
+  constexpr size_t enough = 24, most_steps = 1500;
+  std::map<char32_t, Cut> letters;
+  for (auto letter = all.rbegin(); letter != all.rend() && letters.size() < enough; ++letter)
+    if (letter->second.steps.size() <= most_steps || letter->second.is_dotted)
+      letters.emplace(letter->first, cut(letter->second, 1, 1));
+  return letters;
+}
 
 }  // namespace
 
-std::vector<StandIn> stand_ins(const DrawnLetters& all,
-                               const std::function<bool(const FontLook&)>& may_be) {
-  // Some are enough, small ones rather than capitals and digits. Worn ones have thousands of edges.
-  constexpr size_t enough = 24, most_steps = 400;
-  DrawnLetters letters;
-  for (auto letter = all.rbegin(); letter != all.rend() && letters.size() < enough; ++letter)
-    if (letter->second.steps.size() <= most_steps) letters.insert(*letter);
-  std::optional<StandIn> built_in, installed;
-  const auto keep = [](std::optional<StandIn>& best, std::optional<StandIn> found) {
-    const bool is_better = found && (!best || found->difference < best->difference);
-    if (is_better) best = std::move(found);
-    return is_better;
-  };
+std::optional<StandIn> likeness(const DrawnLetters& letters, std::string_view name,
+                                const FontLook& look) {
+  const auto font = SystemFont::named(name, look);
+  if (!font) return std::nullopt;
+  return compare(cut(letters), look, 0, [&](char32_t c) { return font->letter_shape(c); });
+}
+
+std::vector<StandIn> stand_ins(const DrawnLetters& all, const Surprise& surprise) {
+  const auto letters = cut(all);
+  std::optional<StandIn> built_in;
   for (const LiberationFont& font : all_liberation_fonts()) {
     const FontLook look{font.bold, font.italic, static_cast<GenericClass>(font.family)};
-    if (!may_be(look)) continue;
+    const auto doubt = surprise(look);
+    if (!doubt) continue;
     if (const auto outlines = Outlines::open(liberation_font_data(font)))
-      keep(built_in, compare(letters, look, [&](char32_t c) { return outlines->letter(c); }));
+      if (auto found =
+              compare(letters, look, *doubt, [&](char32_t c) { return outlines->letter(c); });
+          found && (!built_in || found->difference < built_in->difference))
+        built_in = std::move(found);
   }
   if (!built_in) return {};
   // Every font is another one; what nearly fits shall not bring one more into the file.
-  constexpr double nearer = 0.95, near = 0.12;
-  if (built_in->difference > near)
-    for (const auto& [name, look] : usual_fonts)
-      if (const auto font = may_be(look) ? SystemFont::named(name, look) : std::nullopt;
-          font && font->name() == name && keep(installed, compare(letters, look, [&](char32_t c) {
-                                                 return font->letter_shape(c);
-                                               })))
-        installed->name = name;
+  constexpr double nearer = 0.95, near = 0.15;
   std::vector<StandIn> found;
-  if (installed && installed->difference < nearer * built_in->difference)
-    found.push_back(std::move(*installed));
+  if (built_in->difference > near)
+    for (auto [generic, names] : usual_fonts)
+      while (!names.empty()) {
+        const std::string_view name = names.substr(0, names.find(' '));
+        names.remove_prefix(std::min(name.size() + 1, names.size()));
+        const FontLook look = look_of(name, generic);
+        const auto doubt = surprise(look);
+        const auto font = doubt ? SystemFont::named(name, look) : std::nullopt;
+        if (!font || font->name() != name) continue;
+        auto other =
+            compare(letters, look, *doubt, [&](char32_t c) { return font->letter_shape(c); });
+        if (!other || !(other->difference < nearer * built_in->difference)) continue;
+        other->name = name;
+        found.push_back(std::move(*other));
+      }
+  std::ranges::sort(found, {}, &StandIn::difference);
+  // Those behind the first are for letters that it lacks.
+  constexpr size_t enough = 8;
+  found.resize(std::min(found.size(), enough));
   found.push_back(std::move(*built_in));
   return found;
 }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -17,13 +18,22 @@ struct StandIn {
   FontLook look;
   double scale = 1;       ///< of the size, for letters of the same height
   double high_scale = 1;  ///< the same for capitals, digits and what is as high
+  double stretch = 1;     ///< of the widths, besides
   double difference = 1;  ///< as a part of the ink
   std::string name = {};  ///< of an installed font; empty: a built-in one
+
+  /// By the shapes of letters, not only guessed.
+  bool is_measured() const { return difference < 1; }
 };
-/// The fonts that draw these letters most alike, among those that `may_be`: an installed one, if
-/// there is one that comes nearer, and a built-in one. None when there are too few letters to
+/// How surprising a font of this look would be, as a part of the ink; nothing if it cannot be one.
+using Surprise = std::function<std::optional<double>(const FontLook&)>;
+/// The fonts that draw these letters most alike: a few installed ones, if they come nearer, and a
+/// built-in one. None when there are too few letters to tell.
+std::vector<StandIn> stand_ins(const DrawnLetters& letters, const Surprise& surprise);
+
+/// How an installed font would do; nothing if it is not there, or there are too few letters to
 /// tell.
-std::vector<StandIn> stand_ins(const DrawnLetters& letters,
-                               const std::function<bool(const FontLook&)>& may_be);
+std::optional<StandIn> likeness(const DrawnLetters& letters, std::string_view name,
+                                const FontLook& look);
 
 }  // namespace pdf_editor::pdf::fonts

@@ -194,7 +194,8 @@ void set_entry(const Dictionary& dictionary, std::string_view key, std::string_v
   for (const DictEntry& entry : dictionary.entries) {
     if (entry.key != key) continue;
     std::erase_if(edits, [&](const ByteEdit& edit) {
-      return edit.start >= entry.value_start && edit.end <= entry.value_end;
+      // What is added right behind the value is another entry.
+      return edit.start >= entry.value_start && edit.start < entry.value_end;
     });
     push_edit(edits, entry.value_span(), value);
   }

@@ -7,6 +7,7 @@
 #include "foundation/log.h"
 #include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/stream_extent.h"
+#include "pdf_engine/pdf/text_transfer.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/pdf/xref.h"
 
@@ -47,6 +48,7 @@ struct Reader::State {
   bool is_open = false;
   std::vector<Reference> found_object_streams;
   std::optional<Reference> found_catalog;
+  std::optional<FetchedObject> made_catalog;  // for a file that lost its own
 
   std::unordered_map<uint32_t, std::shared_ptr<const ObjectStream>> object_streams;
   size_t cached_bytes = 0;
@@ -79,6 +81,7 @@ struct Reader::State {
   }
 
   Result<FetchedObject, ReadError> read(Reference id) {
+    if (made_catalog && made_catalog->id == id) return *made_catalog;
     const XrefEntry entry = xref.table.get(id.number);
     const bool exists = entry.kind == Kind::InUse || entry.kind == Kind::Compressed;
     // Number 0 heads the list of free objects.
@@ -320,15 +323,17 @@ struct Reader::State {
     for (uint32_t number = 0; number < stated.end(); ++number) {
       const XrefEntry entry = stated.get(number);
       if (number == lost || entry.kind == Kind::None) continue;
-      Cursor cursor{data, entry.offset};
-      if (entry.kind == Kind::InUse &&
-          (entry.offset >= data.size() ||
-           parse::read_object_header(cursor) != Reference{number, entry.generation}))
-        continue;
+      if (entry.kind == Kind::InUse && !stands_at(entry, number)) continue;
       xref.table.replace(number, entry);
     }
     object_streams.clear();
     cached_bytes = 0;
+  }
+
+  bool stands_at(const XrefEntry& entry, uint32_t number) const {
+    Cursor cursor{data, entry.offset};
+    return entry.offset < data.size() &&
+           parse::read_object_header(cursor) == Reference{number, entry.generation};
   }
 
   void add_objects_in_streams() {
@@ -363,12 +368,54 @@ struct Reader::State {
           object && object->dictionary() ? object->dictionary()->get("Type") : nullptr;
       if (type && type->is_name("Catalog")) catalog = Reference{number, 0};
     }
+    if (!catalog && !resolve(xref.trailer, "Root").dictionary()) catalog = make_catalog();
     if (!catalog) return;
     std::string text = "<< /Root " + write::write_reference(*catalog);
     for (const DictEntry& entry : xref.trailer.entries)
       if (entry.key != "Root")
         text += " " + std::string(xref.trailer_source.text(entry.entry_span()));
     set_trailer(xref, text + " >>");
+  }
+
+  uint32_t size() const {
+    const Object* size = xref.trailer.get("Size");
+    const int64_t stated = size ? size->integer().value_or(0) : 0;
+    return std::max(xref.table.end(),
+                    static_cast<uint32_t>(std::clamp<int64_t>(stated, 0, UINT32_MAX - 1)));
+  }
+
+  /// For a file with pages whose catalog is lost. Some of what it led to tells what it is; the
+  /// pages are found without it.
+  std::optional<Reference> make_catalog() {
+    bool has_page = false;
+    std::unordered_map<std::string_view, Reference> parts;
+    for (uint32_t number = 1; number < xref.table.end(); ++number) {
+      const auto object = get({number, xref.table.get(number).generation});
+      const Dictionary* it = object && !object->is_stream ? object->dictionary() : nullptr;
+      if (!it) continue;
+      const auto has = [&](std::string_view key) { return it->find(key) != nullptr; };
+      has_page |= it->has_name("Type", "Page");
+      if (it->has_name("Type", "Outlines")) parts["Outlines"] = object->id;
+      if (it->has_name("Type", "StructTreeRoot")) parts["StructTreeRoot"] = object->id;
+      if (has("Fields") && (has("DA") || has("DR") || has("SigFlags")))
+        parts["AcroForm"] = object->id;
+      if (!has("Type") && (has("EmbeddedFiles") || has("Dests"))) parts["Names"] = object->id;
+    }
+    if (!has_page) return std::nullopt;
+    const Reference id{size(), 0};
+    std::string text = "<< /Type /Catalog";
+    for (const auto& [key, part] : parts)
+      text += " /" + std::string(key) + " " + write::write_reference(part);
+    const auto source = SourceBytes::own(text + " >>");
+    Cursor cursor{source};
+    auto value = parse::parse_value(cursor);
+    made_catalog = FetchedObject{.id = id,
+                                 .value = std::move(value->value),
+                                 .span = value->span,
+                                 .source = source,
+                                 .in_object_stream = true,
+                                 .malformed = true};
+    return id;
   }
 };
 
@@ -390,6 +437,9 @@ Result<Reader, ReadError> Reader::open(SourceBytes data, OpenOptions options) {
     xref = xref::read_xref(data, header);
     state.repaired = xref.has_value();
   }
+  if (!xref)
+    if (auto original = undo_text_transfer(data))
+      state.data = data = SourceBytes::own(std::move(*original));
   if (xref && xref->trailer.get("Root")) {
     state.xref = std::move(*xref);
   } else {
@@ -431,15 +481,25 @@ size_t Reader::section_count() const {
 bool Reader::was_repaired() const {
   return state_->repaired;
 }
+bool Reader::has_misplaced_objects() const {
+  const State& state = *state_;
+  std::vector<uint32_t> wrong;
+  for (uint32_t number = 1; number < state.xref.table.end(); ++number) {
+    const XrefEntry entry = state.xref.table.get(number);
+    if (entry.kind == Kind::InUse && !state.stands_at(entry, number)) wrong.push_back(number);
+  }
+  if (wrong.empty()) return false;
+  // Some writers list objects that there never were.
+  const xref::XrefTable found = xref::search_objects(state.data).xref.table;
+  return std::ranges::any_of(wrong, [&](uint32_t it) { return found.get(it).kind == Kind::InUse; });
+}
 const security::SecurityHandler& Reader::security() const {
   return state_->security;
 }
 
 uint32_t Reader::size() const {
-  const Object* size = trailer().get("Size");
-  const int64_t stated = size ? size->integer().value_or(0) : 0;
-  return std::max(state_->xref.table.end(),
-                  static_cast<uint32_t>(std::clamp<int64_t>(stated, 0, UINT32_MAX)));
+  const uint32_t size = state_->size();
+  return state_->made_catalog ? std::max(size, state_->made_catalog->id.number + 1) : size;
 }
 
 uint32_t Reader::listed_objects() const {

@@ -63,13 +63,14 @@ class Rewriter {
     const FetchedObject& object = mended ? *mended : original;
     const bool is_packed = !object.is_stream && sink_.may_pack(object.id, object.text());
     std::vector<edit::ByteEdit> edits;
-    edit_strings(object, is_packed ? nullptr : encryptor_, edits);
+    security::ObjectEncryptor* const encryptor = is_packed ? nullptr : encryptor_;
+    edit_strings(object, encryptor, edits);
     const Dictionary* dictionary = object.dictionary();
     if (object.id == root_ && encryptor_ && encryptor_->needs_extension() && dictionary &&
         !dictionary->find("Extensions"))
       edits.push_back({dictionary->end - 2, dictionary->end - 2,
                        " /Extensions << /ADBE << /BaseVersion /1.7 /ExtensionLevel 8 >> >> "});
-    if (new_tree_ && dictionary) edit_page_tree(object, edits);
+    if (new_tree_ && dictionary) edit_page_tree(object, encryptor, edits);
     if (tree_ && tree_->miscounted && object.id == tree_->root)
       edit::set_entry(*dictionary, "Count", std::to_string(tree_->pages.size()), edits);
     if (!object.is_stream) {
@@ -87,13 +88,46 @@ class Rewriter {
   }
 
  private:
-  void edit_page_tree(const FetchedObject& object, std::vector<edit::ByteEdit>& edits) {
+  void edit_page_tree(const FetchedObject& object, security::ObjectEncryptor* encryptor,
+                      std::vector<edit::ByteEdit>& edits) {
     const Dictionary& dictionary = *object.dictionary();
     const std::string root = write::write_reference(new_tree_->root);
     if (object.id == root_)
       edit::set_entry(dictionary, "Pages", root, edits);
-    else if (new_kids_.contains(object.id) && !reader_.resolve(dictionary, "Parent").dictionary())
-      edit::set_entry(dictionary, "Parent", root, edits);
+    else if (new_kids_.contains(object.id))
+      place_below(root, object, encryptor, edits);
+  }
+
+  /// Brings what a page has from the nodes above it.
+  void place_below(const std::string& root, const FetchedObject& page,
+                   security::ObjectEncryptor* encryptor, std::vector<edit::ByteEdit>& edits) {
+    auto node = reader_.get_object(page.id);
+    std::unordered_set<Reference> climbed = {page.id};
+    std::vector<std::string_view> missing = {"Resources", "MediaBox", "CropBox", "Rotate"};
+    while (node && node->dictionary()) {
+      std::erase_if(missing, [&](std::string_view key) {
+        const DictEntry* entry = node->dictionary()->find(key);
+        if (!entry || node->id == page.id) return entry != nullptr;
+        std::vector<edit::ByteEdit> strings;
+        edit::replace_strings(
+            entry->value, entry->value_span(),
+            [&](std::string_view bytes) {
+              return encryptor ? encryptor->encrypt_string(page.id, bytes)
+                               : security::hex_string(bytes);
+            },
+            strings);
+        const auto value = edit::apply_edits(std::move(strings), node->source, entry->value_span());
+        edit::set_entry(*page.dictionary(), key, *value, edits);
+        return true;
+      });
+      const Object* parent = node->dictionary()->get("Parent");
+      if (!parent || !parent->reference() || !climbed.insert(*parent->reference()).second) break;
+      node = reader_.get_object(*parent->reference());
+    }
+    // As wide as a US Letter and as high as A4: either shows all that it has.
+    if (std::ranges::find(missing, "MediaBox") != missing.end())
+      edit::set_entry(*page.dictionary(), "MediaBox", "[0 0 612 842]", edits);
+    edit::set_entry(*page.dictionary(), "Parent", root, edits);
   }
 
   void edit_strings(const FetchedObject& object, security::ObjectEncryptor* encryptor,

@@ -304,6 +304,7 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin, size
     drawn.text = {fresh.character};
     if (fresh.size * size < 0) scale = -scale;
     if (fresh.size != 0) size = fresh.size;
+    scale *= fresh.stretch;
     // A shadow keeps its colour.
     const size_t seen = model_.found.seen_copy(letter.anchor);
     if (!fresh.colour.empty() && fill == model_.page.shown[model_.page.glyphs[seen].shown].fill)

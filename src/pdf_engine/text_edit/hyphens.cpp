@@ -113,9 +113,9 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;
-    // "d'an-" and "nees": the word begins behind the article.
-    if (const size_t article = first.find_last_of(U"'\u2019"); article != first.npos) {
-      first.erase(0, article + 1);
+    // "d'an-" and "nees", "src:debian-" and "policy": the word begins behind the sign.
+    if (const size_t sign = first.find_last_of(U"'\u2019:/"); sign != first.npos) {
+      first.erase(0, sign + 1);
       if (const auto told = told_by(*known)) return *told;
     }
     // "y_req-" and "y_pic2h" is a difference.

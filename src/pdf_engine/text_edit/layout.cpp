@@ -572,6 +572,11 @@ class Flow {
   /// Words of the next row that fit into the hole that shorter words have left.
   void pull_up(size_t i, size_t first, double width) {
     const bool flows = setting_.wraps || setting_.anew;
+    // Nothing may be left of the rows below: then this one is the last.
+    while (i + 1 < rows_.size() && !rows_[i].ends_early && rows_[i + 1].words.empty()) {
+      rows_[i].ends_early = rows_[i + 1].ends_early;
+      rows_.erase(rows_.begin() + static_cast<long>(i) + 1);
+    }
     if (!flows || !way_.pulls || fills_like_others(rows_[i], first, width)) return;
     while (i + 1 < rows_.size() && !rows_[i].ends_early && !has_cells(i + 1) && !has_cells(i)) {
       Row &row = rows_[i], &next = rows_[i + 1];
@@ -649,11 +654,13 @@ class Flow {
   void drop_leader(Row& row, size_t next) {
     auto word = row.words.begin() + static_cast<long>(next);
     if (next == 0 || word == row.words.end() || !word->leader) return;
-    double end = std::prev(word)->left + std::prev(word)->width + 0.2 * setting_.size;
+    constexpr double exact = 0.01;
+    const double end = std::prev(word)->left + std::prev(word)->width +
+                       std::clamp(word->gap, 0., 0.2 * setting_.size);
     while (word != row.words.end() && word->leader && word->left < end) {
       auto& letters = word->letters;
       auto kept = std::ranges::find_if(
-          letters, [&](const Letter& letter) { return word->left + letter.x >= end; });
+          letters, [&](const Letter& letter) { return word->left + letter.x > end - exact; });
       for (auto letter = letters.begin(); letter != kept; ++letter)
         if (letter->glyph != nothing) dropped.push_back(letter->glyph);
       letters.erase(letters.begin(), kept);
@@ -665,11 +672,13 @@ class Flow {
   /// The same for a longer number behind them.
   void shorten_leader(Row& row, size_t next) {
     if (next >= row.words.size()) return;  // it was deleted
-    const double start = row.words[next].left - 0.2 * setting_.size;
+    constexpr double exact = 0.01;
+    const double start =
+        row.words[next].left - std::clamp(row.words[next].gap, 0., 0.2 * setting_.size);
     while (next > 0 && row.words[next - 1].leader) {
       Word& word = row.words[next - 1];
       while (!word.letters.empty() &&
-             word.left + word.letters.back().x + word.letters.back().width > start) {
+             word.left + word.letters.back().x + word.letters.back().width > start + exact) {
         if (const size_t glyph = word.letters.back().glyph; glyph != nothing)
           dropped.push_back(glyph);
         word.letters.pop_back();
@@ -901,7 +910,28 @@ class Flow {
     return part.end - part.first;
   }
 
+  /// A full line that became the last one needs no wide gaps any more.
+  void close_gaps(Row& row, const Part& part) const {
+    constexpr double wide = 1.15;
+    if (setting_.alignment != Alignment::Justify || setting_.anew || !row.ends_early ||
+        row.index == nothing || row.index + 1 >= setting_.lines || part.end < row.words.size())
+      return;
+    const auto counts = [&](const Word& word) {
+      return !word.tab && !word.joined && !word.bound && !word.keeps_gap &&
+             word.gap > setting_.blank;
+    };
+    std::vector<double> gaps;
+    for (size_t i = part.first + 1; i < part.end; ++i)
+      if (counts(row.words[i])) gaps.push_back(row.words[i].gap);
+    const double usual = median(gaps, 0);
+    if (setting_.blank <= 0 || usual < wide * setting_.blank) return;
+    for (size_t i = part.first + 1; i < part.end; ++i)
+      if (Word& word = row.words[i]; counts(word))
+        word.gap = std::max(word.gap * setting_.blank / usual, setting_.blank), word.is_new = true;
+  }
+
   void set_words(Row& row, const Part& part, double left, double end) const {
+    close_gaps(row, part);
     bool is_last = part.end == row.words.size();
     bool fills = setting_.alignment == Alignment::Justify && is_last &&
                  (!row.ends_early || was_full_at_end(row));

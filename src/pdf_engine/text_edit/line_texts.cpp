@@ -8,6 +8,23 @@
 #include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
+namespace {
+
+/// "6500 HD", "NW1 8AG" and "K1A 0B1".
+bool has_divided_postcode(std::u32string_view text) {
+  std::string shape = " ";
+  for (const char32_t c : text)
+    shape += c >= U'0' && c <= U'9'   ? '0'
+             : c >= U'A' && c <= U'Z' ? 'A'
+             : c == U' ' || c == U',' ? ' '
+                                      : '?';
+  shape += ' ';
+  constexpr std::string_view shapes[] = {" 0000 AA ",  " A0 0AA ",  " A00 0AA ",  " AA0 0AA ",
+                                         " AA00 0AA ", " A0A 0AA ", " AA0A 0AA ", " A0A 0A0 "};
+  return std::ranges::any_of(shapes, [&](std::string_view it) { return shape.contains(it); });
+}
+
+}  // namespace
 
 bool is_letter(char32_t c) {
   return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;
@@ -96,7 +113,7 @@ bool has_postcode(const Line& line) {
              (digits > shortest || (digits == shortest && start == 0));
     digits = text[i] == U' ' || text[i] == U'-' ? 0 : longest + 1;
   }
-  return found && std::ranges::any_of(line.text, is_letter);
+  return (found || has_divided_postcode(line.text)) && std::ranges::any_of(line.text, is_letter);
 }
 
 bool has_signs_of_code(const Line& line) {

@@ -1276,6 +1276,16 @@ class Finder {
     const bool is_dense =
         !last.empty() && !next.empty() && pdf::fonts::may_break_between(last.back(), next.front());
     if (gap > (is_dense ? letter_gap : narrowest) * line.size) return true;
+    // Only slanted capitals stand as far from the next letter as "10.1" from "Group".
+    constexpr double farthest = 0.13;
+    const auto is_plain = [](const std::u32string& text) {
+      return text.size() == 1 && u_isalnum(static_cast<UChar32>(text[0])) != 0;
+    };
+    if (!is_dense && gap > farthest * line.size && is_plain(last) && is_plain(next) &&
+        u_isUUppercase(static_cast<UChar32>(last[0])) == 0 &&
+        page_.shown[page_.glyphs[before].shown].state.font ==
+            page_.shown[page_.glyphs[glyph].shown].state.font)
+      return true;
     // A blank that was squeezed is one all the same.
     for (size_t i = before + 1; i < glyph && i < page_.glyphs.size(); ++i)
       if (page_.glyphs[i].is_blank() && gap > 0.5 * word_gap * line.size) return true;
@@ -1315,6 +1325,23 @@ double right_of(const PageText& page, const Line& line, size_t glyph) {
   return left_of(page, line, glyph) + page.glyphs[glyph].width;
 }
 
+namespace {
+
+/// Whether the text in front of this one or behind it goes on without a gap of `spread`.
+bool is_joined(const PageText& page, const ShownText& shown, double spread) {
+  const auto touch = [&](size_t i) {
+    const Glyph &before = page.glyphs[i - 1], &next = page.glyphs[i];
+    const Place step = next.origin - before.origin;
+    const double way = dot(shown.along, step), gap = way - before.width;
+    return !before.is_blank() && !next.is_blank() && std::abs(gap) < 0.5 * spread &&
+           (step - shown.along * way).length() < 0.02 * shown.size;
+  };
+  return (shown.first > 0 && touch(shown.first)) ||
+         (shown.end < page.glyphs.size() && touch(shown.end));
+}
+
+}  // namespace
+
 double spread_of(const PageText& page, const ShownText& shown) {
   constexpr double least = 0.08, most = 0.6, exact = 0.06;
   constexpr size_t several = 3;
@@ -1325,7 +1352,9 @@ double spread_of(const PageText& page, const ShownText& shown) {
     const Glyph &before = page.glyphs[i - 1], &next = page.glyphs[i];
     has_blanks |= next.is_blank();
     const double gap = dot(shown.along, next.origin - before.origin) - before.width;
-    if (!before.is_blank() && !next.is_blank() && std::isfinite(gap)) gaps.push_back(gap);
+    // The dots in front of a page number say nothing about words.
+    const bool leads = before.text == U"." && next.text == U".";
+    if (!before.is_blank() && !next.is_blank() && !leads && std::isfinite(gap)) gaps.push_back(gap);
   }
   if (gaps.empty()) return 0;
   // Programs that leave out blanks write "few pieces" as "fe", "wp" with a space, and "ieces".
@@ -1343,6 +1372,9 @@ double spread_of(const PageText& page, const ShownText& shown) {
   const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
   std::ranges::nth_element(gaps, middle);
   const double spread = *middle, slack = exact * shown.size;
+  // Some writers put the blanks of "many nodes" between the letters "yn".
+  constexpr size_t longest = 6;
+  if (gaps.size() < longest && is_joined(page, shown, spread)) return 0;
   const auto same =
       std::ranges::count_if(gaps, [&](double gap) { return std::abs(gap - spread) < slack; });
   // Where blanks are letters, too, no gap stands for one.
@@ -1407,6 +1439,32 @@ bool is_minus(const Line& line, const pdf::Rect& rule) {
   return rule.height() < 0.2 * size && rule.width() > 0.3 * size && rule.width() < size &&
          height > 0.15 * size && height < 0.5 * size && rule.right < line.left + 0.1 * size &&
          rule.right > line.left - 0.3 * size;
+}
+
+size_t find_minus(const PageText& page, const std::vector<Line>& lines, const Line& line) {
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  constexpr double close = 0.6, half = 1.2, slack = 0.1;
+  const double size = line.size;
+  for (size_t i = 0; i < page.rules.size(); ++i) {
+    const pdf::Rect bar = content::bounds(turn, page.rules[i].box);
+    if (!page.rules[i].ground.empty() || !is_minus(line, bar)) continue;
+    // Signs of a formula in front of it, or the halves of a fraction.
+    const auto is_between = [&](const Line& other) {
+      return &other != &line && !other.hidden && (other.along - line.along).length() < 0.01 &&
+             other.left < bar.right && other.right > bar.left - close * size &&
+             std::abs(other.base - line.base) < half * size;
+    };
+    // The mark of an axis begins there.
+    const auto touches = [&](const Obstacle& obstacle) {
+      const pdf::Rect box = content::bounds(turn, obstacle.box);
+      return obstacle.kind != Obstacle::Kind::Field && box.height() > box.width() &&
+             box.left < bar.right + slack * size && box.right > bar.left - slack * size &&
+             box.bottom < bar.top && box.top > bar.bottom;
+    };
+    if (std::ranges::none_of(lines, is_between) && std::ranges::none_of(page.obstacles, touches))
+      return i;
+  }
+  return nothing;
 }
 
 }  // namespace pdf_editor::text_edit

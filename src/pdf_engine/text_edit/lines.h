@@ -75,6 +75,9 @@ bool runs_across_page(const PageText& page, const Line& line);
 
 /// Whether a rule, in the frame of the line, is a minus in front of it.
 bool is_minus(const Line& line, const pdf::Rect& rule);
+/// The one that belongs to this line and nothing else, in PageText::rules: charts have them whose
+/// fonts lack the sign.
+size_t find_minus(const PageText& page, const std::vector<Line>& lines, const Line& line);
 
 /// A gap this wide, in sizes of the font, separates words; a wider one is as good as a tab.
 inline constexpr double word_gap = 0.15, tab_gap = 0.9;

@@ -13,6 +13,7 @@ struct Style {
   std::optional<pdf::fonts::GenericClass> generic = {};  ///< a built-in font of this kind
   std::string family = {};  ///< one of the page's own, by its family_key
   double scale = 1;         ///< of the size
+  double stretch = 1;       ///< of the widths, besides
   std::string colour = {};  ///< an operator: "1 0 0 rg"
   /// No letters of the page's own font, which lacks some of the text: the nearest one has all.
   bool is_whole = false;
@@ -40,6 +41,7 @@ struct NewLetter {
   std::string bytes;
   size_t font = SIZE_MAX;  ///< in LetterCase::fonts; none: the operator's own
   double size = 0;         ///< for the operator "Tf"; 0: its own
+  double stretch = 1;      ///< of its width, for the operator "Tz"
   std::string colour;      ///< an operator; empty: its own
   double advance = 0;      ///< in text space, with the spacing
   double width = 0;        ///< on the page, without
@@ -99,10 +101,15 @@ class LetterCase {
   double scale_of_typewriter(const pdf::fonts::ShownFont& font);
   struct Square {
     double scale = 1;
-    bool is_serif = false;
+    FontLook look;
+    bool is_elsewhere = true;  ///< not in the text itself
   };
+  FontLook square_look(const ShownFont& font);
   const Square& nearest_square(size_t shown);
   double scale_beside_pictures(size_t font, size_t shown);
+  pdf::fonts::DrawnLetters programmed_letters(const ShownFont& font,
+                                              const std::map<char32_t, uint32_t>& codes) const;
+  pdf::fonts::DrawnLetters seen_letters(const ShownFont& font);
   /// Fonts that stand in for one of the page, judged by its letters, if possible; the last is
   /// built-in.
   const std::vector<pdf::fonts::StandIn>& stand_ins(const ShownFont& font);
@@ -141,6 +148,7 @@ class LetterCase {
   std::map<const ShownFont*, bool> misread_;
   std::map<const ShownFont*, std::vector<pdf::fonts::StandIn>> stand_ins_;
   std::map<size_t, Square> squares_;
+  std::map<const ShownFont*, FontLook> square_looks_;
   std::map<std::tuple<size_t, const ShownFont*, long>, double> picture_scales_;
   std::map<const ShownFont*, std::string> names_;
   std::map<const ShownFont*, std::optional<double>> small_capitals_;

@@ -833,6 +833,13 @@ class Reader : public walk::Visitor {
            std::ranges::count(path.parts, 'm', &walk::PathPart::operation) == 1;
   }
 
+  bool lies_on_line(const pdf::Rect& box) const {
+    return std::ranges::any_of(page_.obstacles, [&](const Obstacle& it) {
+      return it.kind == Obstacle::Kind::Rule && !it.white && it.box.left < box.left &&
+             it.box.right > box.right && it.box.bottom > box.bottom && it.box.top < box.top;
+    });
+  }
+
   void remember_ground(const walk::Path& path) {
     constexpr size_t longest_path = 6, longest_outline = 48;
     constexpr double highest = 60;
@@ -855,9 +862,10 @@ class Reader : public walk::Visitor {
       if (!page_.clips[i].is_box) return;
     if (path.clips || !path.is_filled() || path.is_stroked() || path.parts.size() < 4 ||
         path.parts.size() > longest_outline || box.height() > highest ||
-        box.width() > 10 * highest || page_.rules.size() == most_rules ||
-        is_white(fill_of(path.operation)))
+        box.width() > 10 * highest || page_.rules.size() == most_rules)
       return;
+    const bool hides_line = is_white(fill_of(path.operation));
+    if (hides_line && !lies_on_line(box)) return;
     const bool is_plain =
         path.parts.size() <= longest_path && std::ranges::all_of(path.parts, lies_or_stands);
     if (!is_plain && !is_rounded_ground(path, box)) return;
@@ -870,6 +878,7 @@ class Reader : public walk::Visitor {
                            box,
                            operation.state.fill.empty() ? "0 g" : fill_of(operation),
                            page_.shown.size()});
+    page_.rules.back().hides_line = hides_line;
     if (!is_plain) page_.rules.back().outline.assign(path.parts.begin(), path.parts.end());
   }
 

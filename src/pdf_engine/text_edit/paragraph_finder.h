@@ -62,8 +62,11 @@ class ParagraphFinder {
   static bool same_frame(const Line& a, const Line& b);
   std::span<const size_t> near(double low, double high, double reach) const;
   double usual_leading(const std::vector<const Paragraph*>& paragraphs, const Line& line) const;
+  bool stands_apart(const Paragraph& paragraph, size_t i) const;
   bool begins_sentence_apart(size_t above, size_t number) const;
   bool leaves_item(size_t first, std::span<const size_t> lines) const;
+  size_t end_of_items(std::span<const size_t> lines) const;
+  bool passes_box(std::span<const size_t> lines, size_t at) const;
   const ShownFont* font_of(size_t glyph) const;
   bool begins_entry(size_t above, size_t below) const;
   std::pair<double, double> cell_around(const Line& upper, const Line& lower) const;
@@ -101,6 +104,7 @@ class ParagraphFinder {
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const;
   bool is_in_index(const Line& line) const;
   bool is_entry(const Line& line) const;
+  bool is_in_next_stripe(const Line& upper, const Line& lower) const;
   bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
@@ -122,11 +126,15 @@ class ParagraphFinder {
   bool begins_more_rows(const Paragraph& paragraph) const;
   bool has_one_line_twice(const Paragraph& paragraph) const;
   bool are_sentences(const Paragraph& paragraph) const;
+  bool has_tab(const Line& line) const;
   bool has_prompt(const Line& line) const;
   bool is_list(const Paragraph& paragraph) const;
   bool has_sign_before(const Line& line) const;
+  static bool are_numbered(const Line& above, const Line& line);
   bool begins_inner_item(const Line& above, const Line& line) const;
   std::vector<size_t> hanging_entries(const std::vector<size_t>& lines,
+                                      const std::vector<double>& lefts) const;
+  std::vector<size_t> indented_starts(const std::vector<size_t>& lines,
                                       const std::vector<double>& lefts) const;
   std::vector<size_t> starts_in(const std::vector<size_t>& lines) const;
 
@@ -135,8 +143,10 @@ class ParagraphFinder {
   bool has_circle_before(const Line& line) const;
   Alignment alignment_of(const Paragraph& paragraph, double size) const;
   bool has_one_stretched_line(const Paragraph& paragraph) const;
+  double next_column(const Paragraph& paragraph) const;
   void measure(Paragraph& paragraph) const;
   void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
+  bool fills_own_column(const Paragraph& paragraph) const;
   void end_sentences(Paragraph& paragraph) const;
   std::vector<size_t> loose_ends(const Paragraph& paragraph,
                                  const std::set<size_t>& numbered) const;
@@ -145,6 +155,9 @@ class ParagraphFinder {
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
   bool runs_over(const Paragraph& paragraph, double edge) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
+  std::vector<size_t> others_that_end_at(double edge, const Paragraph& paragraph,
+                                         double exact) const;
+  bool others_fill(double edge, const Paragraph& paragraph, double exact) const;
   long others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const;
   bool has_rounded_places(const Line& line) const;
   bool is_stretched(const Paragraph& paragraph, double clearly = 0.025) const;
@@ -175,6 +188,7 @@ class ParagraphFinder {
   bool hangs_out(const Line& line, const Line& next) const;
   bool is_name_below(const Line& line, const Line& next) const;
   bool is_short_block(const Paragraph& paragraph, double needed) const;
+  bool had_room_in_box(const Paragraph& paragraph) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_lines.cpp
@@ -203,6 +217,7 @@ class ParagraphFinder {
   bool is_alone_in_round_shape(const Line& line) const;
   Alignment alignment_at_rule(const Line& line) const;
   bool is_at_right_margin(const Line& line, const pdf::Rect& area, double tolerance) const;
+  bool ends_behind_ragged(const Line& line, const pdf::Rect& area) const;
   bool ends_header(const Line& line) const;
   bool ends_row_of_three(const Line& line, const pdf::Rect& area) const;
 

@@ -35,6 +35,13 @@ bool is_address(std::u32string_view line) {
          u_isalnum(static_cast<UChar32>(word[word.size() - 2])) != 0;
 }
 
+/// "R-project.org/" behind "https://www.", but not "This is" behind the end of a sentence.
+bool goes_on_as_address(std::u32string_view line) {
+  std::u32string_view word = line.substr(0, line.find(U' '));
+  while (!word.empty() && u_isalnum(static_cast<UChar32>(word.back())) == 0) word.remove_suffix(1);
+  return word.find_first_of(U"./") != word.npos;
+}
+
 /// Behind "Addison-", "MAX_" and "https://" no blank was left out, nor inside of the rest of an
 /// address.
 bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
@@ -43,7 +50,9 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
   const std::u32string_view word = line.substr(line.rfind(U' ') + 1);
   if ((word.find(U"://") != word.npos || word.find(U"www.") != word.npos) &&
       signs_of_address.find(word.back()) != word.npos)
-    return u_islower(static_cast<UChar32>(next)) || u_isdigit(static_cast<UChar32>(next));
+    return u_islower(static_cast<UChar32>(next)) || u_isdigit(static_cast<UChar32>(next)) ||
+           (u_isUUppercase(static_cast<UChar32>(next)) &&
+            ((word.back() != U'.' && word.back() != U'?') || goes_on_as_address(next_line)));
   if (ends_file_name(word, next_line) || (word.ends_with(U':') && next_line.starts_with(U"//")))
     return true;
   // "--" and "main-menu", where other options stand as well: else it is a dash.
@@ -1089,7 +1098,14 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     rows_.back().ends_early = true;
   }
   for (Row& row : rows_)
-    if (row.edited) part_from_leaders(row);
+    if (row.edited) {
+      part_from_leaders(row);
+      // Another text in place of "2.   Title" has no hole behind its first word.
+      if (row.words.size() > 1 && row.words[0].is_new && row.words[1].is_new &&
+          row.behind_marker > 0 && row.words[1].gap == row.behind_marker &&
+          !is_behind_marker(row, 1))
+        row.words[1].gap = letters_.blank(shown_, style_), row.words[1].tab = false;
+    }
   return std::move(rows_);
 }
 

@@ -14,6 +14,7 @@ struct NewText {
   Place origin;            ///< of the first, on the page
   size_t font = SIZE_MAX;  ///< in the list of names given to `rewrite`; none: the operator's own
   double size = 0;         ///< 0: the operator's own; of the other sign: turned by its scale
+  double stretch = 1;      ///< of the operator's own widths
   std::string colour;      ///< an operator; empty: the operator's own
   std::string bytes;
   double advance = 0;  ///< how far they move the pen, in text space

@@ -106,6 +106,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.height() > 0.4 * size_ && box.width() > 0.2 * size_ && box.width() < 1.1 * size_)
       drawn_letters_.push_back(box);
   own_left_ = own.left, own_right_ = own.right;
+  add_white_between_lines();
   find_frames();
   find_surroundings(own);
   find_neighbours(own);
@@ -144,6 +145,10 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     });
     // The text may take half of a blank behind it.
     const double taken = is_own ? 0.5 * box.width() : 0;
+    if (is_own && is_minus(first, box)) {
+      has_minus_ = true;
+      return;
+    }
     // Large pictures have white around them.
     constexpr double large = 4;
     const bool is_large = is_area && std::min(box.width(), box.height()) > large * size_;
@@ -351,6 +356,28 @@ void Room::add_text(const Line& line) {
   if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
   boxes_.push_back({box, distance, base, hangs, reads_alone(line)});
   for (const pdf::Rect& letter : large_letters(line)) boxes_.push_back({letter, distance, base});
+}
+
+/// The label of a row stands in the middle beside two lines: what lies between them is not free.
+void Room::add_white_between_lines() {
+  constexpr double farthest = 2.6, exact = 0.05;
+  if (paragraph_.lines.size() > 1) return;
+  const Line& own = lines_[paragraph_.lines[0]];
+  const auto is_beside = [&](const Line& line) {
+    return !line.hidden && dot(line.along, own.along) > 0.99 &&
+           std::abs(line.base - own.base) < farthest * size_ &&
+           (line.left > own.right || line.right < own.left);
+  };
+  for (const Line& upper : lines_) {
+    if (upper.base <= own.base + exact * size_ || !is_beside(upper)) continue;
+    for (const Line& lower : lines_)
+      if (lower.base < own.base - exact * size_ && is_beside(lower) &&
+          std::abs(lower.left - upper.left) < exact * size_ &&
+          std::abs(lower.size - upper.size) < exact * size_ &&
+          upper.base - lower.base < farthest * upper.size)
+        boxes_.push_back({{upper.left, lower.base, std::min(upper.right, lower.right), upper.base},
+                          0.6 * size_});
+  }
 }
 
 /// What belongs to a few words of a line, and not to all of it.
@@ -697,9 +724,9 @@ bool Room::goes_on() const {
            overlap > least_overlap * std::min(line.size, other.size);
   };
   return std::ranges::any_of(lines_, ends_here) ||
-         std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+         (!has_minus_ && std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
            return is_minus(line, content::bounds(turn_, obstacle.box));
-         });
+         }));
 }
 
 bool Room::has_neighbours(size_t glyph) const {
@@ -932,16 +959,15 @@ bool Room::is_traced(size_t glyph) const {
   });
 }
 
-/// Large brackets are built of pieces, one below the other.
 bool Room::is_piece_of_bracket(size_t glyph) const {
   constexpr double exact = 0.05, highest = 3;
-  if (!is_large_sign(glyph)) return false;
+  if (!hangs_down(page_, glyph)) return false;
   const double size = page_.shown[page_.glyphs[glyph].shown].size;
   const double left = left_of(glyph), base = base_of(glyph);
   for (size_t other = 0; other < page_.glyphs.size(); ++other)
     if (const double distance = std::abs(base_of(other) - base);
         distance > exact * size && distance < highest * size &&
-        std::abs(left_of(other) - left) < exact * size && is_large_sign(other))
+        std::abs(left_of(other) - left) < exact * size && hangs_down(page_, other))
       return true;
   return false;
 }
@@ -1049,6 +1075,9 @@ bool Room::holds(size_t glyph) const {
     if (box.hangs && *box.base > base && distance < deepest_sign * size_ &&
         left > box.box.right - nearest * size_ && left < box.box.right + follows * size_)
       return true;
+    // The bracket of what stands below hangs down from there.
+    constexpr double below = 0.5;
+    if (box.hangs && base - *box.base > below * size_) return false;
     // A degree sign or a mark stands raised right behind it.
     constexpr double small = 0.8, touches = 0.15;
     if (box.box.height() < small * size_ && *box.base > base + touches * size_ &&

@@ -62,6 +62,8 @@ class Room {
   /// A root, a sum or a piece of a large bracket hangs from its place: no letters could stand
   /// there.
   bool is_large_sign(size_t glyph) const;
+  /// Large brackets are built of pieces, one below the other.
+  bool is_piece_of_bracket(size_t glyph) const;
   /// Whether a drawing traces the letter: it would stay when the text changes.
   bool is_traced(size_t glyph) const;
   /// Whether letters there would lie over others, or over a drawing, that the old text did not
@@ -85,13 +87,13 @@ class Room {
     bool hangs = false;               // a root or another large sign, below its base
     bool reads_alone = false;         // words of their own
   };
-  bool is_piece_of_bracket(size_t glyph) const;
   bool has_limits(size_t glyph) const;
   bool lies_across(const Box& box, double base, double at) const;
   bool reaches_in(double start, double end, double from) const;
   template <class Use>
   void for_each_beside(double base, Use use) const;
 
+  void add_white_between_lines();
   void find_frames();
   void find_surroundings(const pdf::Rect& own);
   void find_neighbours(const pdf::Rect& own);
@@ -126,6 +128,7 @@ class Room {
   std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
   double own_left_ = 0, own_right_ = 0;
+  bool has_minus_ = false;                                    // that goes with the text
   double border_left_ = -INFINITY, border_right_ = INFINITY;  // of the column that it stands in
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;

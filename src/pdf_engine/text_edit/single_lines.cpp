@@ -251,7 +251,12 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Right;
     return;
   }
-  if ((is_at_mark(line) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
+  Line signed_number = line;
+  if (const size_t minus = is_number ? find_minus(page_, lines_, line) : nothing; minus != nothing)
+    signed_number.left = content::bounds({line.along.x, line.up.x, line.along.y, line.up.y, 0, 0},
+                                         page_.rules[minus].box)
+                             .left;
+  if ((is_at_mark(signed_number) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
     paragraph.alignment = Alignment::Center;
     return;
   }
@@ -318,8 +323,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                             !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
     if (ends_there && entries_[i].is_typewriter == is_typewriter)
       rights.add(line, other), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
-    // Numbers below each other tell more than the head of their column.
-    if (is_number && is_figure(other) && left > apart)
+    // Numbers below each other tell more than the head of their column, and than what goes on in
+    // the next one.
+    const bool goes_on = other.right > line.right + 2 * line.size;
+    if (is_number && is_figure(other) && left > apart && !goes_on)
       ++(right <= exact ? figures_end : figures_differ);
     has_twin |= left <= exact && right <= exact && is_figure(other);
     begins_as_number |= left <= exact && right > apart && is_figure(other);
@@ -413,7 +420,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
             (begins_address ||
              ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
     paragraph.alignment = Alignment::Left;
-  else if (figures_end > 2 * figures_differ && lefts.sum() == 0 && rights.next > 0)
+  else if (figures_end > 2 * figures_differ && lefts.sum() == 0 &&
+           (rights.next > 0 || figures_end > 1))
     paragraph.alignment = Alignment::Right;
   // A column of equal ones, where texts far away begin by accident.
   else if (is_number && has_twin && !begins_as_number && centres.next == 0 &&
@@ -445,7 +453,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Center;
   else if (lefts.sum() == 0)
     paragraph.alignment =
-        (!begins_block && !is_code && is_at_right_margin(line, area, 0.6 * line.size)) ||
+        (!begins_block && !is_code &&
+         (is_at_right_margin(line, area, 0.6 * line.size) || ends_behind_ragged(line, area))) ||
                 ((has_twin || is_number) && ends_cell(line, cell_left, cell_right))
             ? Alignment::Right
             : alignment_at_rule(line);
@@ -652,6 +661,25 @@ bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area
       ends, [&](double end) { return std::abs(end - right) < 0.05 * line.size; });
   return at_edge >= several && 2 * at_edge >= static_cast<long>(ends.size()) &&
          right - line.right <= tolerance;
+}
+
+/// By itself, a little further right than the longest lines of the texts around, which never quite
+/// reach the edge of their column.
+bool ParagraphFinder::ends_behind_ragged(const Line& line, const pdf::Rect& area) const {
+  constexpr double ragged = 1.2, long_line = 20, apart = 8;
+  const Line* before = text_before(line);
+  if (line.left < (area.left + area.right) / 2 ||
+      (before && line.left - before->right < apart * line.size))
+    return false;
+  double right = -INFINITY;
+  int long_ones = 0;
+  for (const Line& other : lines_) {
+    if (&other == &line || !same_frame(line, other) || other.hidden) continue;
+    right = std::max(right, other.right);
+    long_ones += other.right - other.left > long_line * line.size &&
+                 other.right > line.right - 4 * ragged * line.size;
+  }
+  return long_ones > 1 && line.right >= right && line.right - right < ragged * line.size;
 }
 
 /// Two texts in one row: the first begins further left than all others, the second ends further

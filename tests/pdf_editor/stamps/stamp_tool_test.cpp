@@ -7,7 +7,7 @@
 
 namespace pdf_editor::stamps {
 
-extern const tool::ToolType watermark, page_numbers;
+extern const tool::ToolType watermark, header_footer, page_numbers;
 
 namespace {
 
@@ -51,13 +51,19 @@ TEST(StampTool, WritesOnEveryPageAndTakesItAway) {
   EXPECT_THAT(text(0), Not(HasSubstr(" of ")));
   EXPECT_THAT(text(1), HasSubstr("2 of 3"));
 
+  start(header_footer);
+  panel.type("Offer");  // without a click before
+  apply();
+  EXPECT_THAT(text(1), HasSubstr("Offer"));
+
   start(watermark);
   EXPECT_TRUE(host->tool()->can_apply());
   apply();
   EXPECT_THAT(text(2), HasSubstr("DRAFT"));
   panel.click("stamps-remove");
   pages.desktop.wait_until([&] { return !host->tool()->is_working(); });
-  EXPECT_THAT(text(2), AllOf(Not(HasSubstr("DRAFT")), Not(HasSubstr(" of ")), HasSubstr("Page 3")));
+  EXPECT_THAT(text(2), AllOf(Not(HasSubstr("DRAFT")), Not(HasSubstr(" of ")),
+                             Not(HasSubstr("Offer")), HasSubstr("Page 3")));
 }
 
 }  // namespace

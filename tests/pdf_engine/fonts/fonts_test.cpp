@@ -76,7 +76,10 @@ TEST(FontNames, LeadToFontsOfTheSameLook) {
        {Case{"SFTI1095", "LMRoman-Italic", 10.95, ""}, Case{"CMBX12~f", "LMRoman-Bold", 12, ""},
         Case{"LMSans8-Regular-Identity-H", "LMSans-Regular", 8, ""},
         Case{"LMTypewriter10-LightCondensed", "LMMonoLtCond-Regular", 10, ""},
-        Case{"grxn1000", "LMRoman-Bold", 10, ""},
+        Case{"grxn1000", "LMRoman-Bold", 10, ""}, Case{"csti8", "LMRoman-Italic", 8, ""},
+        Case{"NewCM08-BookItalic-Identity-H", "LMRoman-Italic", 8, ""},
+        Case{"CMUSansSerif", "LMSans-Regular", 10, ""},
+        Case{"CMUTypewriter-Bold", "LMMonoLt-Bold", 10, ""},
         Case{"NimbusRomNo9L-Medi", "", 10, "Nimbus Roman"},
         Case{"Calibri-Light", "", 10, "Carlito"},
         Case{"BitstreamVeraSansMono-Bold", "", 10, "DejaVu Sans Mono"},
@@ -101,10 +104,29 @@ TEST(StandIn, LooksLikeTheLettersThatAreThere) {
         for (auto& point : step.points) point.x *= 0.8f, point.y *= 0.8f;
       shape.advance *= 0.8f;
     }
-    const auto found = stand_ins(letters, [](FontLook) { return true; });
+    const auto found = stand_ins(letters, [](FontLook) { return 0.; });
     ASSERT_EQ(found.size(), 1u);
     EXPECT_EQ(LiberationFont::for_look(found[0].look), font);
     EXPECT_NEAR(found[0].scale, 0.8, 0.01);
+  }
+}
+
+TEST(StandIn, IsAsNarrowAndSlantedAsTheLetters) {
+  const auto outlines = Outlines::open(liberation_font_data({}));
+  ASSERT_TRUE(outlines);
+  for (const auto& [stretch, slant] : {std::pair(0.75f, 0.f), {1.f, 0.2f}}) {
+    DrawnLetters letters;
+    for (const char32_t letter : U"Hamburg") {
+      LetterShape& shape = letters[letter] = outlines->letter(letter);
+      for (auto& step : shape.steps)
+        for (auto& point : step.points) point.x = stretch * point.x + slant * point.y;
+      shape.advance *= stretch;
+    }
+    const auto found = stand_ins(letters, [](FontLook) { return 0.; });
+    ASSERT_FALSE(found.empty());
+    EXPECT_EQ(found.back().look, FontLook{.italic = slant > 0});
+    EXPECT_NEAR(found.back().scale, 1, 0.01);
+    EXPECT_NEAR(found.back().stretch, stretch, 0.01);
   }
 }
 
@@ -117,7 +139,9 @@ TEST(StandIn, HasCapitalsOfTheirHeight) {
     for (auto& step : (letters[letter] = outlines->letter(letter)).steps)
       for (auto& point : step.points) point.y *= height;
   }
-  const auto found = stand_ins(letters, [](const FontLook& look) { return look == FontLook{}; });
+  const auto found = stand_ins(letters, [](const FontLook& look) {
+    return look == FontLook{} ? std::optional(0.) : std::nullopt;
+  });
   ASSERT_FALSE(found.empty());
   EXPECT_NEAR(found.back().scale, 1, 0.01);
   EXPECT_NEAR(found.back().high_scale, 1.1, 0.01);
@@ -339,7 +363,7 @@ TEST(Type1, LosesWhatNoLetterUses) {
 TEST(Type1, BecomesCompact) {
   const std::string clear =
       "%!PS /FontName /Test def /Encoding 256 array dup 65 /A put dup 66 /A put def "
-      "/FontMatrix [0.001 0 0 0.001 0 0] /FontBBox{0 0 1001.5 100}def currentfile eexec\n";
+      "/FontMatrix [0.001 0 0.0002 0.001 0 0] /FontBBox{0 0 1001.5 100}def currentfile eexec\n";
   // To the right by part 7, then up, while another stem counts.
   const std::string old = clear + type1_secret(
                                       "\x8b\xef\x0d\x8b\xef\x01\x8b\x8b\x15\x92\x0a"
@@ -350,6 +374,7 @@ TEST(Type1, BecomesCompact) {
   const auto program = FontProgram::read(*compact);
   ASSERT_TRUE(program);
   EXPECT_THAT(program->names, ElementsAre(".notdef", "A"));
+  EXPECT_NEAR(program->slant, 0.2, 1e-6);
   EXPECT_THAT(program->encoding, ElementsAre(Pair(65, "A"), Pair(66, "A")));
   const auto letter = Outlines::open(SourceBytes::own(std::string(*compact)))->glyph(1);
   ASSERT_GE(letter.steps.size(), 3);
@@ -437,17 +462,23 @@ TEST(Letters, AreThoseThatTheFileHas) {
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Cut /DW 500 "
        "/CIDToGIDMap 4 0 R /FontDescriptor << /FontFile2 3 0 R >> >>] >>",
        // It counts its letters.
-       stream("%!PS /Encoding 256 array dup 65 /g1 put dup 66 /g2 put readonly def eexec " +
-              type1_encipher("0000/CharStrings 1 dict dup begin /g1 1 RD x ND end", 55665)),
-       stream("1 beginbfrange <41> <42> <0041> endbfrange"),
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Counted /FirstChar 65 /LastChar 66 /Widths [500 "
-       "500] /ToUnicode 8 0 R /FontDescriptor << /FontFile 7 0 R >> >>"}));
+       stream("%!PS /Encoding 256 array dup 65 /g1 put dup 66 /g2 put dup 59 /comma put "
+              "readonly def eexec " +
+              type1_encipher("0000/CharStrings 2 dict dup begin /g1 1 RD x ND /comma 1 RD x ND end",
+                             55665)),
+       stream("1 beginbfrange <41> <42> <0041> endbfrange 1 beginbfchar <3b> <002c> endbfchar"),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Counted /FirstChar 59 /LastChar 66 /Widths [500 "
+       "500 500 500 500 500 500 500] /ToUnicode 8 0 R /FontDescriptor << /FontFile 7 0 R >> >>"}));
   for (const uint32_t number : {6u, 9u}) {
     const auto font = ShownFont::read(reader, Object(Reference{number, 0}));
     ASSERT_TRUE(font);
     const Letters letters = Letters::read(reader, *font);
     EXPECT_TRUE(letters.find('A')) << number;
     EXPECT_FALSE(letters.find('B')) << number << ": a box would stand for it";
+    if (number == 9) {
+      ASSERT_TRUE(letters.find(','));
+      EXPECT_EQ(letters.find(',')->value, 59u) << "not where others have it";
+    }
   }
 }
 

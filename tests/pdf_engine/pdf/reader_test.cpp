@@ -5,6 +5,7 @@
 #include <functional>
 #include <regex>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/pdf/named_dests.h"
 #include "pdf_engine/pdf/outline_items.h"
 #include "pdf_engine/pdf/page_tree.h"
@@ -118,6 +119,60 @@ TEST(Reader, RepairsDamagedFiles) {
   }
   const std::string compressed = small_compressed_pdf(two_pages);
   EXPECT_EQ(page_count(open_pdf(compressed.substr(0, compressed.rfind("7 0 obj")))), 2u);
+}
+
+TEST(Reader, FindsThePagesWithoutACatalogOrATree) {
+  // Written in the order of the pages, which is not that of the numbers.
+  const std::string pages =
+      "%PDF-1.4\n7 0 obj << /Type /Page /Parent 9 0 R /MediaBox [0 0 1 9] >> endobj\n"
+      "3 0 obj << /Type /Page /Parent 8 0 R /MediaBox [0 0 2 9] >> endobj\n"
+      "5 0 obj << /Type /Page /Parent 9 0 R /MediaBox [0 0 3 9] >> endobj\n";
+  const auto widths = [](const Reader& reader) {
+    std::string text;
+    for (const PageEntry& page : page_entries(reader).value())
+      text += fmt::format("{:g} ", page.media_box[2]);
+    return text;
+  };
+  EXPECT_EQ(widths(open_pdf(pages)), "1 3 2 ") << "pages of one node stay together";
+  EXPECT_EQ(widths(open_pdf(pages + "9 0 obj <<")), "1 3 2 ") << "cut off in a node";
+  const std::string root = "9 0 obj << /Type /Pages /Kids [5 0 R 7 0 R] /Count 2 >> endobj\n";
+  EXPECT_EQ(widths(open_pdf(pages + root)), "3 1 2 ") << "a node that is there tells the order";
+
+  const Reader reader = open_pdf(pages + "10 0 obj << /Type /Outlines /Count 0 >> endobj");
+  EXPECT_TRUE(reader.was_repaired());
+  EXPECT_EQ(reader.catalog()->dictionary()->reference("Outlines"), (Reference{10, 0}));
+  EXPECT_FALSE(reader.entry(reader.catalog()->id.number)) << "no number that is in use";
+
+  std::string packed = small_compressed_pdf({"(lost)", "(lost)", two_pages[2], two_pages[3]});
+  EXPECT_EQ(page_count(open_pdf(packed.substr(0, packed.rfind("6 0 obj")))), 2u);
+}
+
+TEST(Reader, ReadsFilesThatWereSentAsText) {
+  std::string data;
+  for (int i = 0; i < 1000; ++i) data += static_cast<char>(i * 37 % 256);
+  const std::string file = small_pdf(with(two_pages, stream_object("", data)));
+  std::string with_returns, as_characters, as_windows_characters;
+  for (const char byte : file) {
+    if (byte == '\n') with_returns += '\r';
+    with_returns += byte;
+    add_character(as_characters, static_cast<uint8_t>(byte));
+    add_character(as_windows_characters,
+                  byte == '\x80' ? U'€' : char32_t{static_cast<uint8_t>(byte)});
+  }
+  for (const std::string& sent : {with_returns, as_characters, as_windows_characters}) {
+    const Reader reader = open_pdf(sent);
+    EXPECT_EQ(stream_of(reader, {5, 0}), data);
+    EXPECT_EQ(reader.data().view(), file);
+    EXPECT_TRUE(reader.was_repaired());
+  }
+}
+
+TEST(Reader, KnowsObjectsThatOthersWouldNotFind) {
+  const std::string file = small_pdf(two_pages);
+  EXPECT_FALSE(open_pdf(file).has_misplaced_objects());
+  const std::string entry = "(00000[0-9]{5} 00000 n\r\n)";
+  EXPECT_TRUE(
+      open_pdf(replaced(file, entry + entry + "trailer", "$2$1trailer")).has_misplaced_objects());
 }
 
 TEST(Reader, SaysWhatCannotBeRepaired) {

@@ -91,6 +91,20 @@ TEST(Rewrite, PagesOfALostNodeGetANewOne) {
   EXPECT_EQ(tree->pages[1].page, (Reference{5, 0}));
 }
 
+TEST(Rewrite, PagesBringWhatTheyHadFromTheNodesAbove) {
+  std::string file = small_pdf(
+      {"(lost)", "<< /Type /Pages /Kids [3 0 R] /MediaBox [0 0 9 9] /Resources << /A (a) >> >>",
+       "<< /Type /Pages /Kids [4 0 R] /Parent 2 0 R /Rotate 90 >>",
+       "<< /Type /Page /Parent 3 0 R>>"});
+  file.resize(file.find("xref"));
+  const Reader reader = open_pdf(rewritten(file));
+  const auto page = reader.get_object({4, 0});
+  ASSERT_TRUE(page);
+  EXPECT_EQ(read_box(reader, *page->dictionary()->get("MediaBox")), (Box{0, 0, 9, 9}));
+  EXPECT_EQ(page->dictionary()->get("Rotate")->integer(), 90);
+  EXPECT_TRUE(page->dictionary()->get("Resources")->dictionary()->get("A")->string());
+}
+
 TEST(Rewrite, AHighObjectNumberDoesNotFillTheDisk) {
   ObjectSink sink("1.4");
   sink.write_object({1, 0}, "<< /Type /Catalog /Far 8000000 0 R >>");

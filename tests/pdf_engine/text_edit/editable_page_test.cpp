@@ -212,6 +212,12 @@ TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
       "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
       "(through victory glass though april thirteen all) Tj T* (clocks thirteen doors it) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // One line of another text ends there, too.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "(clocks thirteen doors it) Tj 0 -30 Td (Striking victory was to of though were striking) Tj "
+      "T* (doors it clocks thirteen) Tj ET");
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.alignment, Alignment::Left) << text.text;
   // An earlier change made room for a longer word in the second one.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
@@ -291,7 +297,7 @@ TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
                   "\\name", "\\surname",
                   "What people call somebody who has been known for a long time by most of the "
                   "others around, and also by many other people.",
-                  "name = names[first] + rest;\nall = name;", "First use: one\nSecond use: two"));
+                  "name = names[first] + rest;", "all = name;", "First use: one\nSecond use: two"));
 }
 
 TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
@@ -310,6 +316,32 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
       "BT /F 10 Tf 12 TL 20 300 Td 1 Tw 0.4 Tc (Power ) Tj 2 Tc (till) Tj 0.4 Tc ( second) Tj T* "
       "0 Tw 2 Tc (rline 8 0) Tj T* 1.2 Tc (rmove 4 2) Tj T* (rmove 2 1) Tj ET");
   EXPECT_EQ(texts->texts().size(), 4u) << "a program whose words are as wide as in another font";
+}
+
+TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
+  // With the same letters in all lines, and an indent as wide as "by ".
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The house and two gardens by the water) Tj T* (and two gardens "
+      "by the house the water) Tj T* (by the water the house and two gardens.) Tj 13.34 -12 Td "
+      "(Two gardens and the house the water) Tj -13.34 -12 Td (the water by the house and two "
+      "gardens) Tj T* (two gardens by the water and the house.) Tj 13.34 -12 Td (The water and the "
+      "house two gardens) Tj -13.34 -12 Td (two gardens and the house by the water) Tj T* (the "
+      "house by the water and two gardens.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 3u);
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.lines, 3u) << text.text;
+}
+
+TEST_F(EditPage, ParagraphsGoOnBelowAList) {
+  open(
+      "BT /F 10 Tf 12 TL 33 300 Td (\\225 an item) Tj T* (\\225 another one) Tj -1 -12 Td (The "
+      "house "
+      "and two gardens by the) Tj -12 -12 Td (water and two gardens by the house) Tj T* (and the "
+      "house by the water.) Tj 12 -12 Td (The water and the house and two) Tj -12 -12 Td (gardens "
+      "by "
+      "the house.) Tj ET");
+  std::vector<size_t> lines;
+  for (const auto& text : texts->texts()) lines.push_back(text.lines);
+  EXPECT_EQ(lines, (std::vector<size_t>{1, 1, 3, 2}));
 }
 
 TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
@@ -341,7 +373,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a line with a raised sign",
        "BT /F 10 Tf 20 300 Td (The name of the C) Tj /F 7 Tf 83 4 Td (++) Tj /F 10 Tf 11 -4 Td "
        "(class) Tj 0 -12 Td (below) Tj ET",
-       "The name of the C++ class\nbelow"},
+       "The name of the C++ class"},
       {"an address below what it is for",
        "BT /F 10 Tf 12 TL 20 300 Td (All the details of the house and garden) Tj T* "
        "(https://example.org/house) Tj ET",
@@ -353,7 +385,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"entries whose second lines are indented",
        "BT /M 8 Tf 20 300 Td (Synonym: the binding of a) Tj 20 -10 Td (longer name of one thing "
        "to) Tj -20 -10 Td (Synonym: the binding of one) Tj ET",
-       "longer name of one thing to\nSynonym: the binding of one"},
+       "Synonym: the binding of one"},
       {"rows with names in front",
        "BT /F 10 Tf 12 TL 40 300 Td (I saw you starting for another) Tj T* "
        "(wonderful long way, and all of us) Tj T* (You were not alone on it, as I saw) Tj T* "
@@ -450,7 +482,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Able, A. It was a bright cold day in April, and the clocks."},
       {"the short last line of a program",
        "BT /M 8 Tf 20 300 Td (name = names[first] + rest[1];) Tj 10 -10 Td (end \\)) Tj ET",
-       "name = names[first] + rest[1];\nend )"},
+       "name = names[first] + rest[1];"},
       {"the heading below a list",
        "BT /F 10 Tf 32 300 Td (\\225 of the house and the garden) Tj -12 -12 Td (Other things that "
        "are here) Tj ET",
@@ -483,11 +515,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (Number all[],) Tj T* (number rest\\);) Tj ET",
        "Number all[],\nnumber rest);"},
       {"a command that goes on below",
-       "BT /M 10 Tf 12 TL 20 300 Td (run -a one -b two \\\\) Tj T* (-c three) Tj ET",
-       "run -a one -b two \\\n-c three"},
+       "BT /M 10 Tf 12 TL 20 300 Td (run -a one -b two \\\\) Tj T* (-c three) Tj ET", "-c three"},
       {"lines that differ in their numbers",
        "BT /M 10 Tf 12 TL 20 300 Td (Part 1: garden/house1) Tj T* (Part 2: garden/house2) Tj ET",
-       "Part 1: garden/house1\nPart 2: garden/house2"},
+       "Part 2: garden/house2"},
       {"what a function does, below its arguments",
        "BT /F 10 Tf 20 300 Td (int name_of_it \\( int first, int second,) Tj 35 -12 Td (int third, "
        "int fourth, int fifth \\)) Tj -20 -12 Td (This function returns its name, and) Tj -15 -12 "
@@ -497,7 +528,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 20 300 Td (P1 : DistanceToIn \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj 19.45 -12 "
        "Td "
        "(DistanceToUs \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj ET",
-       "P1 : DistanceToIn (p1,v) = 0, (normal,v) = 0\nDistanceToUs (p1,v) = 0, (normal,v) = 0"},
+       "DistanceToUs (p1,v) = 0, (normal,v) = 0"},
       {"the address of an institute with a long name",
        "BT /F 10 Tf 12 TL 20 300 Td (Department of Houses, Gardens and Other Statistics) Tj T* "
        "(University of the Town) Tj T* (Garden Street 1) Tj T* (1020 Wien, Austria) Tj ET",
@@ -505,7 +536,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a note in small letters, beside the number of the page",
        "BT /F 8 Tf 20 300 Td (All of the names are those of) Tj /F 10 Tf 107.6 0 Td (4) Tj /F 8 Tf "
        "-107.6 -10 Td (the people there.) Tj ET",
-       "All of the names are those of"},
+       "All of the names are those of the people there."},
       {"names above what is said about them, with an indent",
        "BT /F 10 Tf 20 300 Td (house) Tj 21 -12 Td (open, old, with trees and many lamps) Tj -21 "
        "-12 Td (garden) Tj 21 -12 Td (open, old) Tj -21 -12 Td (lamp) Tj 21 -12 Td (new, old) Tj "
@@ -523,7 +554,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /M 10 Tf 35 300 Td (house) Tj /F 10 Tf ( has many other rooms; to see them, call) Tj /M "
        "10 Tf 15 -12 Td (./house --all-of-the-rooms-that-it-has) Tj /F 10 Tf -30 -30 Td (There are "
        "others as well, and some of them are) Tj ET",
-       "house has many other rooms; to see them, call\n./house --all-of-the-rooms-that-it-has"},
+       "./house --all-of-the-rooms-that-it-has"},
       {"a sentence that ends before the edge of full lines",
        "BT /F 10 Tf 12 TL 2.76 Tw 20 300 Td (It was a bright cold day in April, and) Tj T* 5.32 Tw "
        "(the clocks were striking thirteen on) Tj T* 0 Tw (this day, as on all the other days.) Tj "
@@ -628,6 +659,48 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a title with a tab in it, and one line below both words",
        "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
        "Houses Gardens"},
+      {"a paragraph behind one that has a single line, both indented",
+       "BT /F 10 Tf 12 TL 32 300 Td (It was a bright cold day in it.) Tj T* (The clocks of all the "
+       "houses in the garden) Tj -12 -12 Td (were striking.) Tj ET",
+       "The clocks of all the houses in the garden were striking."},
+      {"an item of another list below the last one of an inner list",
+       "BT /F 10 Tf 40 300 Td (The houses in the garden) Tj -20 -12 Td (The clocks) Tj ET "
+       "33 302 3 3 re f 13 290 3 3 re f",
+       "The houses in the garden"},
+      {"a paragraph that is narrower than the texts around it",
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and the clocks were "
+       "striking) "
+       "Tj 0 -40 Td (It was a bright cold day) Tj T* (in April, and all of the) Tj T* (clocks in "
+       "the "
+       "garden of) Tj T* (the house were striking) Tj T* (thirteen.) Tj ET",
+       "It was a bright cold day in April, and all of the clocks in the garden of the house were "
+       "striking thirteen."},
+      {"a paragraph that has a text only beside its first line",
+       "BT /F 10 Tf 12 TL 150 340 Td (Clocks) Tj -130 0 Td (It was a bright cold day) Tj T* (in "
+       "April, and all of the) Tj T* (clocks were striking.) Tj ET",
+       "It was a bright cold day in April, and all of the clocks were striking."},
+      {"a line that a formula pushes further down",
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and all of its old clocks) Tj "
+       "T* "
+       "(in the garden of the house were striking, one beside the) Tj 0 -15 Td (other one there.) "
+       "Tj "
+       "ET",
+       "It was a bright cold day in April, and all of its old clocks in the garden of the house "
+       "were "
+       "striking, one beside the other one there."},
+      {"rows with grounds of their own",
+       "0.9 g 10 298 200 12 re f 0 g BT /F 10 Tf 12 TL 20 301 Td (Keep all of the clocks in it) Tj "
+       "T* (and see to them at once) Tj ET",
+       "and see to them at once"},
+      {"an item that belongs to the list outside",
+       "BT /F 10 Tf 34 300 Td (8. The clocks of the houses in the garden) Tj -14 -12 Td (7. The "
+       "lamps) Tj ET",
+       "7. The lamps"},
+      {"the second line of a heading, with a word in another size",
+       "BT /F 10 Tf 20 300 Td (6) Tj 15 0 Td (The clocks of all the houses in the gar-) Tj 0 -12 "
+       "Td "
+       "(den with) Tj /M 6 Tf 45 0 Td (LAMPS) Tj ET",
+       "The clocks of all the houses in the garden with"},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
@@ -949,14 +1022,16 @@ TEST_F(EditPage, NumberedVersesBeginWhereTheirNumbersAre) {
       "(from the old garden wall.) Tj T* (nobody has seen you since, except) Tj T* "
       "(for those who never talk.) Tj "
       "1 0 0 1 20 300 Tm (7) Tj 1 0 0 1 20 276 Tm (8) Tj 1 0 0 1 20 252 Tm (9) Tj ET");
-  EXPECT_EQ(texts->texts().back().text,
-            "I saw you starting for another wonderful long way, and all of us\n"
-            "you were not alone on it, as I saw from the old garden wall.\n"
-            "nobody has seen you since, except for those who never talk.");
+  std::vector<std::string> verses;
+  for (const auto& text : texts->texts())
+    if (text.lines > 1) verses.push_back(text.text);
+  EXPECT_THAT(verses,
+              ElementsAre("I saw you starting for another wonderful long way, and all of us",
+                          "you were not alone on it, as I saw from the old garden wall.",
+                          "nobody has seen you since, except for those who never talk."));
   // The others would leave their numbers.
-  std::string longer = texts->texts().back().text;
-  longer.insert(longer.find('\n'), ", were here to see it as well, and to hear all of it");
-  EXPECT_FALSE(texts->set({.text = texts->texts().size() - 1, .new_text = longer}));
+  EXPECT_EQ(places(verses[0], verses[0] + ", were here to see it as well, and to hear all of it"),
+            "changing this text would also move other text on the page");
 }
 
 TEST_F(EditPage, ExplanationsBesideWordsAreOneForEach) {
@@ -1032,6 +1107,45 @@ TEST_F(EditPage, EntriesOfAMenuKeepTheirPlaces) {
   EXPECT_THAT(places(before, "My trees Your account Help"), ::testing::HasSubstr(" 78 Your"));
 }
 
+TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
+  const auto refusal = EngineError(EngineError::Kind::TextWouldMoveOthers).message();
+  constexpr std::string_view fraction =
+      "0.4 w 34 302.5 m 46 302.5 l S BT /F 10 Tf 20 300 Td (f =) Tj 17 7 Td (n) Tj 0 -14 Td (m) Tj "
+      "ET ";
+  const auto in_front = std::string(fraction);
+  const auto between = in_front + "BT /X 10 Tf 8 307 Td (P) Tj ET";
+  const struct {
+    std::string_view what, content, after, places;
+  } cases[] = {
+      {"what stands in front of a fraction grows away from it", in_front,
+       "f + g =", "5 f 10 + 18 g 26 ="},
+      {"and comes back to it", in_front, "f", "29 f"},
+      {"between two parts there is no room", between, "f", refusal},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    EXPECT_EQ(places("f =", std::string(it.after)), it.places) << it.what;
+  }
+}
+
+TEST_F(EditPage, ADrawnMinusGoesWithItsNumber) {
+  constexpr std::string_view number =
+      "BT /F 10 Tf 60 300 Td (4) Tj ET 53 303 6 0.8 re f 0.4 w 69 303.5 m 72 303.5 l S";
+  open(number);
+  EXPECT_EQ(apply(ChangeText{key(), "4", {.new_text = "14"}}), "");
+  const auto is_minus = [](const ShownRule& it) { return it.box.height() > 0.7; };
+  const auto& rules = texts->model().page.rules;
+  ASSERT_EQ(std::ranges::count_if(rules, is_minus), 1);
+  EXPECT_NEAR(std::ranges::find_if(rules, is_minus)->box.left, 53 - 5.56, 0.1);
+  EXPECT_EQ(apply(ChangeText{key(), "14", {.new_text = ""}}), "");
+  EXPECT_EQ(std::ranges::count_if(texts->model().page.rules, is_minus), 0);
+}
+
+TEST_F(EditPage, LargeBracketsStayWhole) {
+  open("BT /X 10 Tf 20 300 Td (Q) Tj 0 -12 Td (Q) Tj ET");
+  EXPECT_NE(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = ""}}), "");
+}
+
 TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
   // The frame leaves room for its title.
   open(
@@ -1039,6 +1153,10 @@ TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
       "Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Sisters"}}), "");
   EXPECT_NE(apply(ChangeText{key(), "Sisters", {.new_text = "Grandparents"}}), "");
+  // Or white hides the line behind it.
+  open("10 200 280 100 re S 1 g 30 296 40 8 re f 0 g BT /F 10 Tf 32 297 Td (Parents) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Grandparents"}}), "");
+  EXPECT_GT(texts->model().page.rules.back().box.width(), 60);
 }
 
 TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
@@ -1064,6 +1182,61 @@ TEST_F(EditPage, FullLastLinesStayFull) {
   EXPECT_NEAR(set.rows.at(2).right, set.rows.at(0).right, 0.5);
 }
 
+TEST_F(EditPage, FullLinesThatBecomeTheLastOneCloseTheirGaps) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 0 Tw (went home.) Tj ET");
+  const auto set = need(texts->set(
+      {.new_text = "It was a bright cold day in April, and the clocks were striking thirteen."}));
+  EXPECT_NEAR(set.rows.at(1).letters.at(3).x, 36.68, 0.1);
+}
+
+TEST_F(EditPage, ClipsOfWebPagesStayRectangles) {
+  // What lies along their edge would be drawn paler.
+  open(
+      "20.3 50 200 300 re W* n 20.3 60 1 280 re f BT /F 10 Tf 206 300 Td (one) Tj -180 0 Td (two) "
+      "Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "one", {.text = 1, .new_text = "one and"}}), "");
+}
+
+TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
+  const auto begins = [&](std::string_view text) {
+    return std::ranges::any_of(texts->texts(), [&](const EditablePage::Text& it) {
+      return it.text.starts_with(text) || it.text.contains("\n" + std::string(text));
+    });
+  };
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Dr. Antal Bosch) Tj T* (University Press) Tj T* (Box 9103, "
+      "6500 "
+      "HD Nijmegen) Tj T* (The Netherlands) Tj ET");
+  EXPECT_TRUE(begins("The Netherlands"));
+  // The box had room for the next word.
+  open(
+      "0.2 0.4 0.6 rg 150 240 140 80 re f 1 g BT /F 10 Tf 14 TL 158 300 Td (4 guests, 2 rooms) Tj "
+      "T* (3 minutes to the sea) Tj T* (Dogs welcome) Tj ET");
+  EXPECT_TRUE(begins("3 minutes"));
+}
+
+TEST_F(EditPage, FullLinesBesideABoxKeepTheirEdge) {
+  open(
+      "150 300 100 60 re S BT /F 10 Tf 12 TL 20 340 Td 3.946 Tw (It was a bright cold day) Tj T* "
+      "5.49 Tw (in April, and the clocks) Tj T* 6.397 Tw (were striking thirteen in) Tj T* 0 Tw "
+      "(all of the houses, and nobody was there to) Tj T* (hear them.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_TRUE(texts->texts()[1].text.starts_with("all of the houses"));
+}
+
+TEST_F(EditPage, AnotherTextForAListItemHasNoHole) {
+  open("BT /F 10 Tf 20 300 Td (2.) Tj 18 0 Td (Two) Tj ET");
+  EXPECT_EQ(places("2. Two", "House & Co."), "20 House 52 & 61 Co.");
+}
+
+TEST_F(EditPage, DotsReachToAShorterNumber) {
+  open("BT /F 10 Tf 20 300 Td (Soup................1250) Tj ET");
+  const auto drawn = need(texts->set({.new_text = "Soup ................ 12"})).rows[0].drawn;
+  EXPECT_GE(std::ranges::count(drawn, U".", &EditablePage::Drawn::text), 19);
+}
+
 TEST_F(EditPage, WordsInFormulasStandAsFarApartAsOthers) {
   open("BT /F 10 Tf 20 300 Td [(x) -170 (=) -170 (y) -170 (+) -170 (z)] TJ ET");
   const std::string after = "x = y or so + z";
@@ -1075,6 +1248,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
   for (const auto& [first, second, text] :
        {std::array{"It was said at http://example.org/the-", "clocks, on a cold day in April",
                    "http://example.org/the-clocks"},
+        std::array{"It was said at http://www.", "Clocks.org/april, on a cold day there",
+                   "http://www.Clocks.org/april"},
         std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",
                    " MAX_CLOCKS"},
         std::array{"Names of bright cold days begin with D_", "and clocks were striking thirteen",
@@ -1161,6 +1336,13 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   // But these have no other gap between them.
   open("BT /F 10 Tf 20 300 Td [(a)-400(b)-400(c)-400(d)] TJ ET");
   EXPECT_EQ(texts->texts()[0].text, "a b c d");
+  // Here one stands for a blank, and there the dots are spread, not the words.
+  open("BT /F 10 Tf 20 300 Td (An) Tj 2.5 Tc 12.2 0 Td (yn) Tj 0 Tc 13.1 0 Td (odes) Tj ET");
+  EXPECT_EQ(texts->texts()[0].text, "Any nodes");
+  open(
+      "BT /F 10 Tf 5 Tc 20 300 Td [(O)500(n)500(e)500(s)250(w)500(e)500(r)500(e)100(.......)] TJ "
+      "ET");
+  EXPECT_EQ(texts->texts()[0].text.substr(0, 9), "Ones were");
 
   // A program that moved each letter had other widths in mind than the font.
   open("BT /F 10 Tf 20 300 Td [(n)-100(e)50(n)-100(e)50(n)-100(e)50(n)-100(e)] TJ ET");
@@ -1572,6 +1754,15 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "BT /F 20 Tf 20 300 Td (All of these houses) Tj 0 -24 Td (surroundings) Tj ET",
        "All of these houses surroundings", "All of these old houses surroundings",
        "20 All 48 of 70 these 125 old 157 houses"},
+      {"the white between two lines of the next cell is not free",
+       "BT /F 10 Tf 20 300 Td (one) Tj 40 8 Td (It was a bright cold day) Tj 0 -16 Td (and nobody "
+       "was there) Tj ET",
+       "one", "one and more", "changing this text would also move other text on the page"},
+      {"a date below ragged lines ends at the margin",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the clocks were all) "
+       "Tj T* (striking thirteen in all of the houses that they had) Tj T* (seen.) Tj 193 -30 Td "
+       "(4 May 2026) Tj ET",
+       "4 May 2026", "14 May 2026", "207 14 221 May 243 2026"},
       {"numbers part paragraphs",
        "BT /F 10 Tf 12 TL 20 300 Td (1. It was bright, and the clocks) Tj T* (were all striking "
        "thirteen there) Tj 0 -24 Td (2. It was cold, and the clocks) Tj ET",
@@ -1666,8 +1857,7 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"so have the steps of a program",
        "BT /M 10 Tf 12 TL 20 300 Td (if a then override all of it) Tj 12 -12 Td (house = day) Tj "
        "ET",
-       "if a then override all of it\nhouse = day", "if a then all\nhouse = day",
-       "20 if 38 a 50 then 80 all"},
+       "if a then override all of it", "if a then all", "20 if 38 a 50 then 80 all"},
       {"links below each other have no line of a fraction between them",
        "BT /F 10 Tf 20 314 Td (one) Tj 0 -14 Td (eno) Tj ET 20 312 m 36.68 312 l S 20 298 m 36.68 "
        "298 l S",
@@ -1915,6 +2105,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"two amounts with their names, which begin nearly at one place",
        "BT /F 10 Tf 200 300 Td (bass: 899) Tj 1.67 -12 Td (bars: 499) Tj ET",
        "bass: 899\nbars: 499", Alignment::Right},
+      {"a price in the middle of the page, above others and a sum that is wider than their column",
+       "BT /F 10 Tf 140.27 300 Td (2.40) Tj -5.56 -30 Td (54.00) Tj -5.56 -30 Td (480.00) Tj -9.15 "
+       "-30 Td (Sum of 12 with 2112.00) Tj ET",
+       "2.40", Alignment::Right},
       {"the number of the page, right below a letter of the last line",
        "BT /F 10 Tf 20 50 Td (It was a bright cold day in April, and) Tj 127.84 -13 Td (7) Tj ET",
        "7", Alignment::Center},

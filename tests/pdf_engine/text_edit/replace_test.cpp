@@ -279,6 +279,8 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
               ::testing::HasSubstr("something\nand"));
   EXPECT_THAT(divided("some", "thing", "Nobody knows."), ::testing::HasSubstr("something\nand"));
   EXPECT_THAT(divided("d'an", "nees", "Nobody knows."), ::testing::HasSubstr("d'annees"));
+  EXPECT_THAT(divided("src:house", "rules", "The house is old."),
+              ::testing::HasSubstr("house-rules"));
   EXPECT_THAT(divided("TUG", "boat", "Nobody knows."), ::testing::HasSubstr("TUG-boat"));
   EXPECT_THAT(divided("TUG", "boat", "The TUGboat is a journal."),
               ::testing::HasSubstr("TUGboat\nand"));

@@ -1,0 +1,197 @@
+#include "pdf_engine/text_edit/bonds.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+namespace pdf_editor::text_edit {
+namespace {
+
+/// What a letter fills, in the frame of the text. Nobody knows exactly how far large signs hang
+/// down.
+pdf::Rect ink_of(const PageText& page, const Line& frame, size_t glyph) {
+  constexpr double high = 0.65, deepest = 2.4;
+  const Glyph& it = page.glyphs[glyph];
+  const double x = frame.x(it.origin), y = frame.y(it.origin), size = page.shown[it.shown].size;
+  return hangs_down(page, glyph) ? pdf::Rect{x, y - deepest * size, x + it.width, y}
+                                 : pdf::Rect{x, y, x + it.width, y + high * size};
+}
+
+bool share_height(const pdf::Rect& a, const pdf::Rect& b, double least = 0) {
+  return a.bottom + least < b.top && b.bottom + least < a.top;
+}
+
+/// "=", for example.
+bool is_math(const PageText& page, size_t glyph) {
+  const std::u32string& text = page.glyphs[glyph].text;
+  return text.size() == 1 && u_charType(static_cast<UChar32>(text[0])) == U_MATH_SYMBOL;
+}
+
+bool run_alike(const Line& a, const Line& b) {
+  return (a.along - b.along).length() < 0.01;
+}
+
+}  // namespace
+
+Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph,
+             std::span<const Attached> attached)
+    : page_(page), lines_(lines), paragraph_(paragraph), size_(lines[paragraph.lines[0]].size) {
+  constexpr double reach = 3;
+  const Line &first = lines[paragraph.lines.front()], &last = lines[paragraph.lines.back()];
+  double left = INFINITY, right = -INFINITY;
+  for (const size_t i : paragraph.lines)
+    left = std::min(left, lines[i].left), right = std::max(right, lines[i].right);
+  const pdf::Rect around{left - reach * size_, last.base - reach * size_, right + reach * size_,
+                         first.base + reach * size_};
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const Line& line = lines[i];
+    if (line.hidden || !run_alike(line, first) || line.base < around.bottom ||
+        line.base > around.top || std::ranges::find(paragraph.lines, i) != paragraph.lines.end())
+      continue;
+    others_.push_back(i);
+    if (line.left > around.right || line.right < around.left) continue;
+    for (const size_t glyph : line.glyphs)
+      parts_.push_back({ink_of(page, first, glyph), first.y(page.glyphs[glyph].origin),
+                        hangs_down(page, glyph), paragraph.is_formula && is_math(page, glyph)});
+  }
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  for (size_t i = 0; i < page.rules.size(); ++i) {
+    const auto is_same = [&](const Attached& it) {
+      return it.kind != Attached::Kind::Link && it.index == i;
+    };
+    const pdf::Rect bar = content::bounds(turn, page.rules[i].box);
+    if (page.rules[i].ground.empty() && bar.right > around.left && bar.left < around.right &&
+        bar.top > around.bottom && bar.bottom < around.top &&
+        std::ranges::none_of(attached, is_same))
+      add_fraction(bar);
+  }
+}
+
+/// A line with a text above it, and one below.
+void Bonds::add_fraction(const pdf::Rect& bar) {
+  constexpr double thin = 0.12, exact = 0.3, highest = 1, deepest = 1.2;
+  if (bar.height() > thin * size_ || bar.width() < bar.height()) return;
+  bool above = false, below = false;
+  for (const size_t i : others_) {
+    const Line& line = lines_[i];
+    if (line.left < bar.left - exact * size_ || line.right > bar.right + exact * size_) continue;
+    above |= line.base > bar.top && line.base < bar.top + highest * size_;
+    below |= line.base < bar.bottom && line.base > bar.bottom - deepest * size_;
+  }
+  // The text may be one of them.
+  const auto is_half = [&](size_t i) {
+    const Line& line = lines_[i];
+    return line.left > bar.left - exact * size_ && line.left < bar.right;
+  };
+  if (std::ranges::any_of(paragraph_.lines, is_half)) bars_.push_back(bar);
+  if (above && below) parts_.push_back({bar, bar.bottom, true, false}), bars_.push_back(bar);
+}
+
+/// Where the nearest part begins or ends. Words beside each other are none.
+std::optional<double> Bonds::part_beside(const pdf::Rect& ink, double base, bool behind) const {
+  // The limits of a sum may be wider than its sign.
+  constexpr double close = 0.45, behind_sum = 1, into = 0.3, raised = 0.1, least = 0.15;
+  std::optional<double> edge;
+  for (const Part& part : parts_) {
+    const double gap = behind ? part.ink.left - ink.right : ink.left - part.ink.right;
+    if (gap > (part.hangs && !behind ? behind_sum : close) * size_ || gap < -into * size_ ||
+        !share_height(part.ink, ink, part.hangs ? 0 : least * size_) ||
+        (!part.hangs && !part.is_sign && std::abs(part.base - base) < raised * size_))
+      continue;
+    const double at = behind ? part.ink.left : part.ink.right;
+    if (!edge || (behind ? at < *edge : at > *edge)) edge = at;
+  }
+  return edge;
+}
+
+std::optional<double> Bonds::part_beside(size_t number, bool behind) const {
+  const Line &line = lines_[number], &frame = lines_[paragraph_.lines[0]];
+  const auto last = [&](size_t glyph) {
+    return behind ? -right_of(page_, line, glyph) : left_of(page_, line, glyph);
+  };
+  const size_t glyph = *std::ranges::min_element(line.glyphs, {}, last);
+  return part_beside(ink_of(page_, frame, glyph), frame.y(page_.glyphs[glyph].origin), behind);
+}
+
+bool Bonds::begins_there() const {
+  return part_beside(paragraph_.lines.front(), false).has_value();
+}
+bool Bonds::ends_there() const {
+  return part_beside(paragraph_.lines.back(), true).has_value();
+}
+
+bool Bonds::are_torn(std::span<const Row> rows) const {
+  constexpr double most = 0.25, lower = 0.1;
+  return std::ranges::any_of(rows, [&](const Row& row) {
+    if (!row.changed || row.index == nothing || row.words.empty()) return false;
+    const size_t number = paragraph_.lines[row.index];
+    const Line& line = lines_[number];
+    const double left = row.words.front().left - line.left,
+                 right = row.words.back().left + row.words.back().width - line.right;
+    const bool has_sunk = std::abs(row.base - line.base) > lower * size_;
+    // "." behind a fraction was read as the end of its lower half.
+    const auto is_torn_off = [&](const Word& word, const Letter& letter) {
+      if (letter.glyph == nothing) return false;
+      const pdf::Rect ink = ink_of(page_, line, letter.glyph);
+      return std::abs(word.left + letter.x - ink.left) > most * size_ &&
+             std::ranges::any_of(bars_, [&](const pdf::Rect& bar) {
+               return std::abs(ink.left - bar.right) < most * size_ && share_height(ink, bar);
+             });
+    };
+    if (std::ranges::any_of(row.words, [&](const Word& word) {
+          return std::ranges::any_of(
+              word.letters, [&](const Letter& letter) { return is_torn_off(word, letter); });
+        }))
+      return true;
+    return ((has_sunk || std::abs(left) > most * size_) && part_beside(number, false)) ||
+           ((has_sunk || std::abs(right) > most * size_) && part_beside(number, true));
+  });
+}
+
+pdf::Rect Bonds::place_of(const Attached& rule) const {
+  const Line& frame = lines_[paragraph_.lines[0]];
+  return content::bounds({frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0},
+                         page_.rules[rule.index].box);
+}
+
+bool Bonds::is_fraction(const Attached& rule) const {
+  constexpr double exact = 0.15, highest = 0.7, deepest = 1.1, underline = -0.3;
+  const bool is_below = rule.kind == Attached::Kind::Underline && rule.top < underline * size_;
+  if (!is_below && rule.kind != Attached::Kind::Strikethrough) return false;
+  const pdf::Rect bar = place_of(rule);
+  return std::ranges::any_of(others_, [&](size_t i) {
+    const Line& line = lines_[i];
+    return line.left > bar.left - exact * size_ && line.right < bar.right + exact * size_ &&
+           std::abs(line.left + line.right - bar.left - bar.right) < 2 * exact * size_ &&
+           (line.base > bar.top ? line.base < bar.top + highest * size_
+                                : line.base > bar.bottom - deepest * size_);
+  });
+}
+
+bool Bonds::keeps_length(const Attached& rule, std::span<const pdf::Rect> places) const {
+  constexpr double slack = 0.15;
+  if (!is_fraction(rule)) return false;
+  if (places.empty()) return true;
+  const pdf::Rect old = place_of(rule);
+  return places.size() == 1 && places[0].left > old.left - slack * size_ &&
+         places[0].right < old.right + slack * size_ &&
+         (paragraph_.is_formula || part_beside(old, -INFINITY, false) ||
+          part_beside(old, -INFINITY, true));
+}
+
+bool Bonds::are_torn(const Attached& rule, std::span<const pdf::Rect> places) const {
+  constexpr double exact = 0.15, most = 0.25;
+  if (rule.kind != Attached::Kind::Underline && rule.kind != Attached::Kind::Strikethrough)
+    return false;
+  const bool is_bar = is_fraction(rule);
+  if (places.size() != 1) return is_bar;
+  const pdf::Rect old = place_of(rule), &now = places[0];
+  // The other half would not follow.
+  if (is_bar && std::abs(now.left + now.right - old.left - old.right) > 2 * exact * size_)
+    return true;
+  return is_bar &&
+         ((std::abs(now.left - old.left) > most * size_ && part_beside(old, -INFINITY, false)) ||
+          (std::abs(now.right - old.right) > most * size_ && part_beside(old, -INFINITY, true)));
+}
+
+}  // namespace pdf_editor::text_edit

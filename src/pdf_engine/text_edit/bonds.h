@@ -1,0 +1,52 @@
+#pragma once
+
+#include <span>
+
+#include "pdf_engine/text_edit/attached.h"
+
+// A formula is read as several texts: what stands in its line, the halves of its fractions, large
+// brackets and sums. Each of them can be changed, as long as all of them keep their place beside
+// the others.
+
+namespace pdf_editor::text_edit {
+
+class Bonds {
+ public:
+  /// `attached`: lines that go with the text.
+  Bonds(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph,
+        std::span<const Attached> attached);
+
+  /// Whether another part stands right in front of the text, or right behind it.
+  bool begins_there() const;
+  bool ends_there() const;
+  /// Whether rows end elsewhere than next to the parts that they stood beside.
+  bool are_torn(std::span<const Row> rows) const;
+  /// Whether the line of a fraction stays as long as it was: its other half is there still, and
+  /// what stands beside it.
+  bool keeps_length(const Attached& line, std::span<const pdf::Rect> places) const;
+  pdf::Rect place_of(const Attached& line) const;
+  /// The same for a line that goes with the text, which may be the one of a fraction.
+  bool are_torn(const Attached& line, std::span<const pdf::Rect> places) const;
+
+ private:
+  struct Part {
+    pdf::Rect ink;
+    double base;
+    bool hangs;    ///< a large sign, or the line of a fraction
+    bool is_sign;  ///< that goes on with a formula
+  };
+  bool is_fraction(const Attached& line) const;
+  void add_fraction(const pdf::Rect& bar);
+  std::optional<double> part_beside(const pdf::Rect& ink, double base, bool behind) const;
+  std::optional<double> part_beside(size_t line, bool behind) const;
+
+  const PageText& page_;
+  const std::vector<Line>& lines_;
+  const Paragraph& paragraph_;
+  double size_;
+  std::vector<Part> parts_;      // of other texts, close to this one
+  std::vector<pdf::Rect> bars_;  // of fractions
+  std::vector<size_t> others_;   // their lines
+};
+
+}  // namespace pdf_editor::text_edit
