@@ -103,6 +103,11 @@ class Flow {
               !word.tab && !word.is_new && (k > 1 || !is_number(rows[i].words[0])))
             widest_gap_ = std::max(widest_gap_, word.gap);
       }
+    // "b) Do it": the text of an item begins where that of the others does.
+    for (Row& row : rows)
+      if (row.index != nothing && row.words.size() > 1 && !row.words[1].is_new &&
+          is_behind_marker(row, 1))
+        row.words[1].keeps_gap = true;
     // What is a usual gap says the last line of a text, better than its font.
     for (const Row& row : rows) {
       constexpr size_t fewest = 3;
@@ -1260,7 +1265,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
                         : setting.alignment == Alignment::Center
                             ? room.margin_of_titles()
                             : room.usual_margin(rows.front().left);
-  constexpr double even = 0.96, narrow = 0.85, narrowest = 0.7;
+  constexpr double even = 0.96, narrow = 0.8, narrowest = 0.7;
   const std::vector<Flow::Way> in_margin{
       {even, margin},          {even, margin, false},      {narrow, margin},
       {narrow, margin, false}, {even, margin, true, true}, {narrowest, margin}};

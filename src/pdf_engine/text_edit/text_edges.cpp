@@ -838,6 +838,13 @@ bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
   const size_t above = paragraph.lines[i - 1], line = paragraph.lines[i];
   const auto &upper = entries_[above], &lower = entries_[line];
   if (upper.is_spread && lower.is_spread) return true;
+  // A brace at the end of one line tells what all of them are.
+  constexpr std::u32string_view braces = U"{}";
+  if (upper.is_typewriter && lower.is_typewriter && upper.has_one_width && lower.has_one_width &&
+      std::ranges::any_of(paragraph.lines, [&](size_t k) {
+        return entries_[k].has_one_width && braces.contains(lines_[k].text.back());
+      }))
+    return true;
   // Short lines hardly tell, but their font does.
   const bool is_same = upper.is_typewriter && lower.has_one_width && lower.font == upper.font;
   if (!lower.is_typewriter && !is_same) return false;
