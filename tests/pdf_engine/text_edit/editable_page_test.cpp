@@ -680,7 +680,8 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "April, and all of the) Tj T* (clocks were striking.) Tj ET",
        "It was a bright cold day in April, and all of the clocks were striking."},
       {"a line that a formula pushes further down",
-       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and all of its old clocks) Tj "
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and all of its old clocks) "
+       "Tj "
        "T* "
        "(in the garden of the house were striking, one beside the) Tj 0 -15 Td (other one there.) "
        "Tj "
