@@ -322,8 +322,8 @@ bool ParagraphFinder::fills_own_column(const Paragraph& paragraph) const {
   size_t small = 0, early = 0;
   for (size_t i = 0; i < breaks; ++i) {
     const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
-    if (has_signs_of_code(line) || has_marker(next) || is_figure(next) ||
-        line.right - line.left < narrowest * line.size ||
+    if (has_signs_of_code(line) || begins_code(paragraph, i + 1) || has_marker(next) ||
+        is_figure(next) || line.right - line.left < narrowest * line.size ||
         (i > 0 && std::abs(line.left - next.left) > exact * line.size))
       return false;
     early += line.right + word_gap * line.size + width_of_first_word(next) < edge;
