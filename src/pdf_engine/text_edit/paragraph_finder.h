@@ -174,6 +174,7 @@ class ParagraphFinder {
   bool have_different_gaps(const Paragraph& paragraph) const;
   double natural_gap(size_t last) const;
   bool has_usual_gap(size_t last) const;
+  bool stand_in_columns(const Line& line, const Line& next) const;
   bool ends_by_hand(const Line& line, const Line& next, double room) const;
   void justify_like_others(Paragraph& paragraph, const std::vector<Paragraph>& all) const;
   bool is_inside_column(const Line& line, double right) const;

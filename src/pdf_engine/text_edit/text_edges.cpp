@@ -322,8 +322,8 @@ bool ParagraphFinder::fills_own_column(const Paragraph& paragraph) const {
   size_t small = 0, early = 0;
   for (size_t i = 0; i < breaks; ++i) {
     const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
-    if (has_signs_of_code(line) || has_marker(next) || is_figure(next) ||
-        line.right - line.left < narrowest * line.size ||
+    if (has_signs_of_code(line) || begins_code(paragraph, i + 1) || has_marker(next) ||
+        is_figure(next) || line.right - line.left < narrowest * line.size ||
         (i > 0 && std::abs(line.left - next.left) > exact * line.size))
       return false;
     early += line.right + word_gap * line.size + width_of_first_word(next) < edge;
@@ -838,6 +838,13 @@ bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
   const size_t above = paragraph.lines[i - 1], line = paragraph.lines[i];
   const auto &upper = entries_[above], &lower = entries_[line];
   if (upper.is_spread && lower.is_spread) return true;
+  // A brace at the end of one line tells what all of them are.
+  constexpr std::u32string_view braces = U"{}";
+  if (upper.is_typewriter && lower.is_typewriter && upper.has_one_width && lower.has_one_width &&
+      std::ranges::any_of(paragraph.lines, [&](size_t k) {
+        return entries_[k].has_one_width && braces.contains(lines_[k].text.back());
+      }))
+    return true;
   // Short lines hardly tell, but their font does.
   const bool is_same = upper.is_typewriter && lower.has_one_width && lower.font == upper.font;
   if (!lower.is_typewriter && !is_same) return false;
@@ -945,6 +952,24 @@ bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) 
   });
 }
 
+/// "aExtension  The extension", above "aClass      The class".
+bool ParagraphFinder::stand_in_columns(const Line& line, const Line& next) const {
+  constexpr double wide = 1.5, least = 0.4, exact = 0.05;
+  if (std::abs(line.left - next.left) > exact * line.size) return false;
+  const auto begins_behind_gap = [&](const Line& it, double gap, auto is_there) {
+    for (size_t i = 1; i < it.glyphs.size(); ++i) {
+      const double left = left_of(page_, it, it.glyphs[i]);
+      if (left - right_of(page_, it, it.glyphs[i - 1]) > gap * it.size && is_there(left))
+        return true;
+    }
+    return false;
+  };
+  return begins_behind_gap(next, wide, [&](double left) {
+    return begins_behind_gap(
+        line, least, [&](double other) { return std::abs(left - other) < exact * line.size; });
+  });
+}
+
 /// Each line of a box begins anew, and left room for the first word of the next one: nothing but
 /// their writer ended them.
 bool ParagraphFinder::had_room_in_box(const Paragraph& paragraph) const {
@@ -1001,12 +1026,17 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       in_box > needed + 0.5 * line.size &&
       (begins_sentence(next.text) || u_isdigit(static_cast<UChar32>(next.text[0]))))
     return true;
+  // No full line of justified text ends before its sentence does.
+  constexpr std::u32string_view pauses = U".:;!?";
+  const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
+                       std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
   if (had_room_in_box(paragraph)) return true;
   // Links have a colour of their own.
   const auto colour_of = [&](size_t glyph) -> const std::string& {
     return page_.shown[page_.glyphs[glyph].shown].fill;
   };
-  if (is_address(next.text) && colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
+  if (!goes_on && is_address(next.text) &&
+      colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
     return true;
   // A command stands by itself, further in than the sentence that tells of it.
   constexpr double further = 0.6;
@@ -1025,8 +1055,9 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return true;
   // Behind the first, only a line that begins on purpose is indented.
   const bool is_first = &line == &lines_[paragraph.lines[0]];
-  if (begin_alike(line.text, next.text) || (!is_first && paragraph.alignment == Alignment::Left &&
-                                            next.left > line.left + 0.6 * line.size))
+  if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
+      (!is_first && paragraph.alignment == Alignment::Left &&
+       next.left > line.left + 0.6 * line.size))
     return true;
   if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)) ||
       ends_justified(line, next, paragraph) ||

@@ -240,6 +240,13 @@ TEST_F(EditPage, WideLettersAndEqualEndsTellOfFullLines) {
       "prevented) Tj 10 -12 Td 0 Tw (and) Tj ET");
   for (const auto& text : texts->texts())
     EXPECT_EQ(text.alignment, Alignment::Justify) << text.text;
+  // A full line goes on below, though the next one begins as it does.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "0.7383 Tw (through victory glass though april thirteen all) Tj T* 0 Tw (through victory "
+      "glass doors it) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts().at(0).text.find('\n'), std::string::npos);
 }
 
 TEST_F(EditPage, OneFullLineAmongShortOnesStaysFull) {
@@ -1874,6 +1881,11 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "It was a bright cold day in April Chapter 1234",
        "It was a bright cold day in April Chapter 1",
        "42 It 51 was 71 a 79 bright 107 cold 128 day 147 in 158 April 214 Chapter 252 1"},
+      {"a program whose words have the room of typewritten ones",
+       "BT /F 10 Tf 20 300 Td [(f)-341(i)-341(t)] TJ 24 0 Td [(t)-248(i)-248(e)] TJ 24 0 Td "
+       "[(r)-118(u)-118(n)] TJ 24 0 Td [(s)-63(u)-63(n)] TJ 24 0 Td [(o)-44(n)-44(e)] TJ ET",
+       "fit tie run sun one", "fit mill of run sun one",
+       "20 fit 44 mill 72 of 90 run 114 sun 138 one"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
