@@ -189,6 +189,8 @@ class ParagraphFinder {
   bool is_name_below(const Line& line, const Line& next) const;
   bool is_short_block(const Paragraph& paragraph, double needed) const;
   bool had_room_in_box(const Paragraph& paragraph) const;
+  bool are_two_titles(const Line& line, const Line& next) const;
+  bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_lines.cpp

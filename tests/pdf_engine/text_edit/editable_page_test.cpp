@@ -709,6 +709,19 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Td "
        "(den with) Tj /M 6 Tf 45 0 Td (LAMPS) Tj ET",
        "The clocks of all the houses in the garden with"},
+      {"two lines of a title that had room for more",
+       "BT /F 10 Tf 12 TL 20 340 Td (All of the Clocks by Yonder) Tj T* (Second Part) Tj ET",
+       "All of the Clocks by Yonder\nSecond Part"},
+      {"a label of three lines in the middle, two of which are equally long",
+       "BT /F 10 Tf 50 340 Td (Water) Tj 0 -12 Td (lamps) Tj -12.50 -12 Td (everywhere) Tj ET",
+       "Water lamps everywhere"},
+      {"two lines that end alike, each with its own remark",
+       "BT /F 10 Tf 12 TL 40 340 Td (Clocks striking \\(thirteen or more in the day and night\\)) "
+       "Tj "
+       "T* (Lamps burning \\(all of the time, in and out of the house\\)) Tj ET",
+       "Clocks striking (thirteen or more in the day and night)\nLamps burning (all of the time, "
+       "in "
+       "and out of the house)"},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
