@@ -406,7 +406,9 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
                                 !underlines_another(box, page, lines, line) &&
                                 (found->kind != Attached::Kind::Underline ||
                                  !is_bar_of_next(content::bounds(turn, box), page, lines, line)) &&
-                                !is_side_of_frame(content::bounds(turn, box), page, turn)))) {
+                                // Words inside of a line may end at the edge of the page's colour.
+                                (found->letters.size() < line.glyphs.size() ||
+                                 !is_side_of_frame(content::bounds(turn, box), page, turn))))) {
         const bool is_known = std::ranges::any_of(all, [&](const Attached& known) {
           return !is_link && known.index == index && known.kind != Attached::Kind::Link;
         });

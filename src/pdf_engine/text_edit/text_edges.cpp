@@ -980,6 +980,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool are_items = (has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          has_picture_before(next) ||
+                         (has_colour_before(line) && has_colour_before(next)) ||
                          (has_circle_before(line) && has_circle_before(next));
   const bool are_figures = is_figure(line) && is_figure(next);
   constexpr double longest_statement = 6;
