@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/pdf/hidden_layers.h"
 #include "pdf_engine/walk/walk.h"
 
 namespace pdf_editor::engine {
@@ -15,10 +16,13 @@ class FontSource {
   /// Null when our reader does not understand the document.
   content::walk::Walk* walk(const EngineDocument& document);
   const DocumentObjects& objects() const { return *objects_; }
+  /// To be asked when there is a walk.
+  const pdf::HiddenLayers& hidden_layers() const { return *hidden_layers_; }
 
  private:
   std::optional<DocumentObjects> objects_;
   std::optional<content::walk::Walk> walk_;
+  std::optional<pdf::HiddenLayers> hidden_layers_;
   pdf::SourceBytes read_;  ///< the document as it was then
 };
 
@@ -32,6 +36,7 @@ class FontTexts {
     double x, y;
     std::u32string text;  ///< empty when nothing tells
     bool is_drawing;      ///< of a font that only draws its letters, without names for them
+    bool is_hidden;       ///< on a layer that is not shown
   };
   /// Null when there is none. The place is where PDFium says that the letter begins.
   const Letter* at(double x, double y) const;

@@ -42,7 +42,7 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
     return {{static_cast<char32_t>(0x10000 + ((code - 0xd800) << 10) + (second - 0xdc00))}, 2};
   }
   if (code == ' ' && is_letter_at_blank(index)) return {own_letter(index)->text};
-  if (const auto blank = blank_of_many(index, code)) return *blank;
+  if (const auto one = one_of_many(index, code)) return *one;
   // Old versions of Ghostscript took the "CR" that fonts of TeX call their "c" for the end of a
   // line.
   const bool is_line_end_in_font = code == '\r' && pdfium.FPDFText_IsGenerated(text_, index) == 0;
@@ -84,18 +84,22 @@ bool GlyphTexts::is_in_word(int index, uint32_t code) const {
          is_letter(may_begin ? index + 1 : index - 1);
 }
 
-std::optional<GlyphTexts::Glyph> GlyphTexts::blank_of_many(int index, uint32_t code) const {
-  const auto is_white = [](uint32_t it) { return it == ' ' || it == 0xa0 || (it > 8 && it < 14); };
+std::optional<GlyphTexts::Glyph> GlyphTexts::one_of_many(int index, uint32_t code) const {
+  const auto sign_of = [](uint32_t it) {
+    if (it == ' ' || it == 0xa0 || (it > 8 && it < 14)) return U' ';
+    return it == '-' || it == 0xad || it == 0x2010 || it == 0x2011 ? U'-' : U'\0';
+  };
+  const char32_t sign = sign_of(code);
   const auto is_other_of_same = [&](int other) {
-    return other >= 0 && is_white(pdfium.FPDFText_GetUnicode(text_, other)) &&
+    return other >= 0 && sign_of(pdfium.FPDFText_GetUnicode(text_, other)) == sign &&
            pdfium.FPDFText_IsGenerated(text_, other) == 0 && is_same_glyph(index, other);
   };
-  if (!is_white(code) || pdfium.FPDFText_IsGenerated(text_, index) != 0) return std::nullopt;
+  if (sign == U'\0' || pdfium.FPDFText_IsGenerated(text_, index) != 0) return std::nullopt;
   const bool is_said = is_other_of_same(index - 1);
   int count = 1;
   while (is_other_of_same(index + count)) ++count;
   if (is_said) return Glyph{{}, count, true};
-  return count > 1 ? std::optional(Glyph{U" ", count}) : std::nullopt;
+  return count > 1 ? std::optional(Glyph{std::u32string(1, sign), count}) : std::nullopt;
 }
 
 bool GlyphTexts::has_turned_letters(int index, int other) const {

@@ -34,8 +34,9 @@ class GlyphTexts {
   bool is_letter_at_blank(int index);
   /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
   bool is_in_word(int index, uint32_t code) const;
-  /// Quartz gives its blank all meanings that it may have: tab, line end, blank and fixed blank.
-  std::optional<Glyph> blank_of_many(int index, uint32_t code) const;
+  /// Some writers give a glyph all meanings that it may have: Quartz its blank those of tab, line
+  /// end, blank and fixed blank, others their hyphen those of "-" and the soft hyphen.
+  std::optional<Glyph> one_of_many(int index, uint32_t code) const;
   bool is_same_glyph(int index, int other) const;
   /// Two of them for one glyph.
   bool has_turned_letters(int index, int other) const;

@@ -174,7 +174,7 @@ bool is_before_gap(FPDF_TEXTPAGE text, int letter) {
          pdfium.FPDFText_GetLooseCharBox(text, letter, &box) &&
          pdfium.FPDFText_GetLooseCharBox(text, letter + 1, &next) &&
          std::max({next.left - box.right, next.bottom - box.top, box.bottom - next.top}) >
-             0.3f * std::min(box.right - box.left, box.top - box.bottom);
+             0.15f * std::max(box.right - box.left, box.top - box.bottom);
 }
 
 /// What PDFium says of its characters; 0xffff for those behind.

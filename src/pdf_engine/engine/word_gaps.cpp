@@ -317,21 +317,29 @@ std::vector<size_t> missing_blanks(std::span<const GapLetter> word) {
   // Drawn letters are as high as their ink, and may have a size that says nothing. All letters of
   // other fonts are as high as the highest of them, which may have two accents.
   const auto is_as_high = [&](const GapLetter& it) {
-    return std::abs(it.height - word.front().height) < 0.01f * it.size;
+    return std::abs(it.height - word.front().height) < 0.01f * it.height;
   };
-  const float highest = std::ranges::all_of(word, is_as_high) ? 2.6f : 1.7f;
-  if (std::ranges::any_of(word, [&](const GapLetter& it) {
-        return it.height < 0.85f * it.size || it.height > highest * it.size;
-      }))
-    return {};
-  std::vector<size_t> wide;
+  const bool are_as_high = std::ranges::all_of(word, is_as_high);
+  const float highest = are_as_high ? 2.6f : 1.7f;
+  const bool has_odd_size = std::ranges::any_of(word, [&](const GapLetter& it) {
+    return it.height < 0.85f * it.size || it.height > highest * it.size;
+  });
+  constexpr float usual_height = 1.25f;  // of the size
+  std::vector<size_t> wide, far;
   size_t touching = 0;
   for (size_t i = 0; i + 1 < word.size(); ++i) {
-    if (is_wide(word[i], word[i + 1])) wide.push_back(i);
-    touching += touch(word[i], word[i + 1]);
+    GapLetter letter = word[i], next = word[i + 1];
+    if (has_odd_size) letter.size = next.size = word.front().height / usual_height;
+    if (!is_wide(letter, next)) {
+      touching += touch(letter, next);
+      continue;
+    }
+    // However far the letters of a word are spread, they are nearer than that.
+    if (next.start - letter.end > 1.5f * std::max(letter.height, next.height)) far.push_back(i);
+    wide.push_back(i);
   }
-  if (2 * touching + 1 < word.size()) wide.clear();
-  return wide;
+  const bool is_spread = 2 * touching + 1 < word.size();
+  return is_spread || (has_odd_size && !are_as_high) ? far : wide;
 }
 
 std::vector<size_t> needless_blanks(std::span<const GapLetter> letters) {

@@ -425,6 +425,20 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
         all.push_back(std::move(*ground));
       }
     }
+    if (const size_t minus = find_minus(page, lines, line);
+        paragraph.lines.size() == 1 && minus != nothing &&
+        std::ranges::none_of(all, [&](const Attached& it) {
+          return it.kind != Attached::Kind::Link && it.index == minus;
+        })) {
+      const pdf::Rect box = content::bounds(turn, page.rules[minus].box);
+      all.push_back({.kind = Attached::Kind::Minus,
+                     .index = minus,
+                     .letters = {line.glyphs.front()},
+                     .bottom = box.bottom - line.base,
+                     .top = box.top - line.base,
+                     .before = line.left - box.left,
+                     .to_behind = line.left - box.right});
+    }
     std::set<size_t> joined;
     for (size_t k = first; k < all.size(); ++k)
       if (all[k].is_underline() && !joined.contains(all[k].index)) {
@@ -447,6 +461,13 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
     const Row& row = rows.back();
     const double end = row.words.back().left + row.words.back().width + attached.from_before;
     return {{std::max(attached.left, end), row.base + attached.bottom, attached.right,
+             row.base + attached.top}};
+  }
+  if (attached.kind == Attached::Kind::Minus) {
+    if (rows.empty() || rows.front().words.empty()) return places;
+    const Row& row = rows.front();
+    const double left = row.words.front().left;
+    return {{left - attached.before, row.base + attached.bottom, left - attached.to_behind,
              row.base + attached.top}};
   }
   for (const Row& row : rows) {

@@ -1,5 +1,7 @@
 #include "pdf_engine/text_edit/bonds.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 namespace pdf_editor::text_edit {
@@ -17,6 +19,12 @@ pdf::Rect ink_of(const PageText& page, const Line& frame, size_t glyph) {
 
 bool share_height(const pdf::Rect& a, const pdf::Rect& b, double least = 0) {
   return a.bottom + least < b.top && b.bottom + least < a.top;
+}
+
+/// "=", for example.
+bool is_math(const PageText& page, size_t glyph) {
+  const std::u32string& text = page.glyphs[glyph].text;
+  return text.size() == 1 && u_charType(static_cast<UChar32>(text[0])) == U_MATH_SYMBOL;
 }
 
 bool run_alike(const Line& a, const Line& b) {
@@ -44,7 +52,7 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
     if (line.left > around.right || line.right < around.left) continue;
     for (const size_t glyph : line.glyphs)
       parts_.push_back({ink_of(page, first, glyph), first.y(page.glyphs[glyph].origin),
-                        hangs_down(page, glyph)});
+                        hangs_down(page, glyph), paragraph.is_formula && is_math(page, glyph)});
   }
   const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
   for (size_t i = 0; i < page.rules.size(); ++i) {
@@ -76,19 +84,19 @@ void Bonds::add_fraction(const pdf::Rect& bar) {
     return line.left > bar.left - exact * size_ && line.left < bar.right;
   };
   if (std::ranges::any_of(paragraph_.lines, is_half)) bars_.push_back(bar);
-  if (above && below) parts_.push_back({bar, bar.bottom, true}), bars_.push_back(bar);
+  if (above && below) parts_.push_back({bar, bar.bottom, true, false}), bars_.push_back(bar);
 }
 
 /// Where the nearest part begins or ends. Words beside each other are none.
 std::optional<double> Bonds::part_beside(const pdf::Rect& ink, double base, bool behind) const {
   // The limits of a sum may be wider than its sign.
-  constexpr double close = 0.35, behind_sum = 1, into = 0.3, raised = 0.1, least = 0.15;
+  constexpr double close = 0.45, behind_sum = 1, into = 0.3, raised = 0.1, least = 0.15;
   std::optional<double> edge;
   for (const Part& part : parts_) {
     const double gap = behind ? part.ink.left - ink.right : ink.left - part.ink.right;
     if (gap > (part.hangs && !behind ? behind_sum : close) * size_ || gap < -into * size_ ||
         !share_height(part.ink, ink, part.hangs ? 0 : least * size_) ||
-        (!part.hangs && std::abs(part.base - base) < raised * size_))
+        (!part.hangs && !part.is_sign && std::abs(part.base - base) < raised * size_))
       continue;
     const double at = behind ? part.ink.left : part.ink.right;
     if (!edge || (behind ? at < *edge : at > *edge)) edge = at;
@@ -140,32 +148,50 @@ bool Bonds::are_torn(std::span<const Row> rows) const {
   });
 }
 
-bool Bonds::are_torn(const Attached& rule, std::span<const pdf::Rect> places) const {
-  constexpr double exact = 0.15, close = 0.35, highest = 0.7, deepest = 1.1, underline = -0.3;
+pdf::Rect Bonds::place_of(const Attached& rule) const {
+  const Line& frame = lines_[paragraph_.lines[0]];
+  return content::bounds({frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0},
+                         page_.rules[rule.index].box);
+}
+
+bool Bonds::is_fraction(const Attached& rule) const {
+  constexpr double exact = 0.15, highest = 0.7, deepest = 1.1, underline = -0.3;
   const bool is_below = rule.kind == Attached::Kind::Underline && rule.top < underline * size_;
   if (!is_below && rule.kind != Attached::Kind::Strikethrough) return false;
-  const Line& frame = lines_[paragraph_.lines[0]];
-  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
-  const pdf::Rect old = content::bounds(turn, page_.rules[rule.index].box);
-  const double middle = (old.left + old.right) / 2;
-  const pdf::Rect now = places.empty() ? pdf::Rect{} : places.front();
-  const bool has_moved =
-      places.size() != 1 || std::abs((now.left + now.right) / 2 - middle) > exact * size_;
-  // The other half would not follow.
-  const auto is_half = [&](size_t i) {
+  const pdf::Rect bar = place_of(rule);
+  return std::ranges::any_of(others_, [&](size_t i) {
     const Line& line = lines_[i];
-    return line.left > old.left - exact * size_ && line.right < old.right + exact * size_ &&
-           std::abs((line.left + line.right) / 2 - middle) < exact * size_ &&
-           (line.base > old.top ? line.base < old.top + highest * size_
-                                : line.base > old.bottom - deepest * size_);
-  };
-  if (has_moved && std::ranges::any_of(others_, is_half)) return true;
-  if (places.size() != 1) return false;
-  const auto has_part = [&](bool behind) {
-    return std::abs(behind ? now.right - old.right : now.left - old.left) > close * size_ &&
-           part_beside(old, -INFINITY, behind);
-  };
-  return has_part(false) || has_part(true);
+    return line.left > bar.left - exact * size_ && line.right < bar.right + exact * size_ &&
+           std::abs(line.left + line.right - bar.left - bar.right) < 2 * exact * size_ &&
+           (line.base > bar.top ? line.base < bar.top + highest * size_
+                                : line.base > bar.bottom - deepest * size_);
+  });
+}
+
+bool Bonds::keeps_length(const Attached& rule, std::span<const pdf::Rect> places) const {
+  constexpr double slack = 0.15;
+  if (!is_fraction(rule)) return false;
+  if (places.empty()) return true;
+  const pdf::Rect old = place_of(rule);
+  return places.size() == 1 && places[0].left > old.left - slack * size_ &&
+         places[0].right < old.right + slack * size_ &&
+         (paragraph_.is_formula || part_beside(old, -INFINITY, false) ||
+          part_beside(old, -INFINITY, true));
+}
+
+bool Bonds::are_torn(const Attached& rule, std::span<const pdf::Rect> places) const {
+  constexpr double exact = 0.15, most = 0.25;
+  if (rule.kind != Attached::Kind::Underline && rule.kind != Attached::Kind::Strikethrough)
+    return false;
+  const bool is_bar = is_fraction(rule);
+  if (places.size() != 1) return is_bar;
+  const pdf::Rect old = place_of(rule), &now = places[0];
+  // The other half would not follow.
+  if (is_bar && std::abs(now.left + now.right - old.left - old.right) > 2 * exact * size_)
+    return true;
+  return is_bar &&
+         ((std::abs(now.left - old.left) > most * size_ && part_beside(old, -INFINITY, false)) ||
+          (std::abs(now.right - old.right) > most * size_ && part_beside(old, -INFINITY, true)));
 }
 
 }  // namespace pdf_editor::text_edit

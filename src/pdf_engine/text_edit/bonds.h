@@ -21,6 +21,10 @@ class Bonds {
   bool ends_there() const;
   /// Whether rows end elsewhere than next to the parts that they stood beside.
   bool are_torn(std::span<const Row> rows) const;
+  /// Whether the line of a fraction stays as long as it was: its other half is there still, and
+  /// what stands beside it.
+  bool keeps_length(const Attached& line, std::span<const pdf::Rect> places) const;
+  pdf::Rect place_of(const Attached& line) const;
   /// The same for a line that goes with the text, which may be the one of a fraction.
   bool are_torn(const Attached& line, std::span<const pdf::Rect> places) const;
 
@@ -28,8 +32,10 @@ class Bonds {
   struct Part {
     pdf::Rect ink;
     double base;
-    bool hangs;  ///< a large sign, or the line of a fraction
+    bool hangs;    ///< a large sign, or the line of a fraction
+    bool is_sign;  ///< that goes on with a formula
   };
+  bool is_fraction(const Attached& line) const;
   void add_fraction(const pdf::Rect& bar);
   std::optional<double> part_beside(const pdf::Rect& ink, double base, bool behind) const;
   std::optional<double> part_beside(size_t line, bool behind) const;

@@ -868,7 +868,7 @@ class Flow {
   /// the others are, unless words have no room else, or the row would have holes without the next:
   /// `loose` is how wide its gaps would become then.
   double tightest_gap(double loose) const {
-    constexpr double usual = 0.88, narrowest = 0.75, worth = 0.45;
+    constexpr double usual = 0.88, narrowest = 0.72, worth = 0.45;
     const double least = way_.least_gap < narrowest
                              ? narrowest
                              : std::clamp(1 - worth * (loose / blank_ - 1), narrowest, usual);
@@ -879,12 +879,11 @@ class Flow {
   size_t count_fitting(const Row& row, const Part& part, double width, bool is_tight) const {
     double words = 0, gaps = 0, narrowest = 0;  // `gaps` that are no thinner than others
     size_t count = 0;
-    // A line by itself rather has narrower gaps than a second row.
+    // A line by itself rather has narrower gaps than a second row. Ragged ones show how much.
     constexpr double by_itself = 0.8;
-    const double least = setting_.anew || keeps_pitch() ? 1
-                         : setting_.wraps || way_.least_gap == 1
-                             ? way_.least_gap
-                             : std::min(way_.least_gap, by_itself);
+    const double least = setting_.anew || keeps_pitch() || way_.least_gap == 1 ? 1
+                         : setting_.wraps ? std::max(way_.least_gap, by_itself)
+                                          : by_itself;
     const bool fills = setting_.alignment == Alignment::Justify && blank_ > 0 && !setting_.anew;
     for (size_t i = part.first; i < part.end; ++i) {
       const double loose = count > 0 ? (width - words - narrowest) / static_cast<double>(count) : 0;
@@ -1252,7 +1251,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
                         : setting.alignment == Alignment::Center
                             ? room.margin_of_titles()
                             : room.usual_margin(rows.front().left);
-  constexpr double even = 0.96, narrow = 0.8, narrowest = 0.7;
+  constexpr double even = 0.96, narrow = 0.85, narrowest = 0.7;
   const std::vector<Flow::Way> in_margin{
       {even, margin},          {even, margin, false},      {narrow, margin},
       {narrow, margin, false}, {even, margin, true, true}, {narrowest, margin}};

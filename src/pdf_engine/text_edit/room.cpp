@@ -145,6 +145,10 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     });
     // The text may take half of a blank behind it.
     const double taken = is_own ? 0.5 * box.width() : 0;
+    if (is_own && is_minus(first, box)) {
+      has_minus_ = true;
+      return;
+    }
     // Large pictures have white around them.
     constexpr double large = 4;
     const bool is_large = is_area && std::min(box.width(), box.height()) > large * size_;
@@ -720,9 +724,9 @@ bool Room::goes_on() const {
            overlap > least_overlap * std::min(line.size, other.size);
   };
   return std::ranges::any_of(lines_, ends_here) ||
-         std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+         (!has_minus_ && std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
            return is_minus(line, content::bounds(turn_, obstacle.box));
-         });
+         }));
 }
 
 bool Room::has_neighbours(size_t glyph) const {
@@ -975,13 +979,13 @@ bool Room::is_traced(size_t glyph) const {
 
 bool Room::is_piece_of_bracket(size_t glyph) const {
   constexpr double exact = 0.05, highest = 3;
-  if (!is_large_sign(glyph)) return false;
+  if (!hangs_down(page_, glyph)) return false;
   const double size = page_.shown[page_.glyphs[glyph].shown].size;
   const double left = left_of(glyph), base = base_of(glyph);
   for (size_t other = 0; other < page_.glyphs.size(); ++other)
     if (const double distance = std::abs(base_of(other) - base);
         distance > exact * size && distance < highest * size &&
-        std::abs(left_of(other) - left) < exact * size && is_large_sign(other))
+        std::abs(left_of(other) - left) < exact * size && hangs_down(page_, other))
       return true;
   return false;
 }

@@ -129,6 +129,7 @@ class Room {
   std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
   double own_left_ = 0, own_right_ = 0;
+  bool has_minus_ = false;                                    // that goes with the text
   double border_left_ = -INFINITY, border_right_ = INFINITY;  // of the column that it stands in
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;

@@ -251,7 +251,12 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Right;
     return;
   }
-  if ((is_at_mark(line) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
+  Line signed_number = line;
+  if (const size_t minus = is_number ? find_minus(page_, lines_, line) : nothing; minus != nothing)
+    signed_number.left = content::bounds({line.along.x, line.up.x, line.along.y, line.up.y, 0, 0},
+                                         page_.rules[minus].box)
+                             .left;
+  if ((is_at_mark(signed_number) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
     paragraph.alignment = Alignment::Center;
     return;
   }

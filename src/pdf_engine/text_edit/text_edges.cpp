@@ -149,6 +149,28 @@ bool ParagraphFinder::has_one_stretched_line(const Paragraph& paragraph) const {
   return widest > 0 && gap > wider * widest && line.right - line.left > long_line * line.size;
 }
 
+/// Where the texts at its right begin, if more than one of its lines has such a neighbour. Short
+/// names in front of them were not made to fill a column.
+double ParagraphFinder::next_column(const Paragraph& paragraph) const {
+  constexpr double narrowest = 8;
+  constexpr size_t several = 2;
+  double left = INFINITY, right = -INFINITY, width = 0;
+  for (const size_t i : paragraph.lines) {
+    right = std::max(right, lines_[i].right);
+    width = std::max(width, (lines_[i].right - lines_[i].left) / lines_[i].size);
+  }
+  size_t beside = 0;
+  for (const size_t i : paragraph.lines) {
+    double next = INFINITY;
+    for (const size_t k : near(lines_[i].base, lines_[i].base, 0.3 * lines_[i].size))
+      if (same_frame(lines_[i], lines_[k]) && lines_[k].left > right)
+        next = std::min(next, lines_[k].left);
+    beside += std::isfinite(next);
+    left = std::min(left, next);
+  }
+  return beside < several || width < narrowest ? INFINITY : left;
+}
+
 void ParagraphFinder::measure(Paragraph& paragraph) const {
   size_t count = paragraph.lines.size();
   const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines[count - 1]];
@@ -176,7 +198,8 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     });
   };
   // Nor do lines count that would not fit into its cell.
-  const double border = count > 1 ? cell_around(first, last).second : INFINITY;
+  const double border =
+      count > 1 ? std::min(cell_around(first, last).second, next_column(paragraph)) : INFINITY;
   for (size_t i : near(last.base, first.base, 30 * size))
     if (const Line& other = lines_[i];
         other.right < border && !is_repeated(other) && !ends_with_square_stop(other) &&
@@ -271,11 +294,43 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
         i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
         ends_early(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], paragraph));
   for (const size_t i : loose_ends(paragraph, numbered)) paragraph.ends_early[i] = false;
+  if (const auto early = static_cast<size_t>(std::ranges::count(paragraph.ends_early, true) - 1);
+      early > 0 && fills_own_column(paragraph)) {
+    constexpr std::u32string_view stops = U".:!?";
+    const bool is_narrower = 2 * early + 1 > count;
+    if (is_narrower) paragraph.right = longest;
+    for (size_t i = 0; i + 1 < count; ++i)
+      if (is_narrower || !stops.contains(lines_[paragraph.lines[i]].text.back()))
+        paragraph.ends_early[i] = numbered.contains(i + 1);
+  }
   end_sentences(paragraph);
   // Where half of the lines in the middle were ended by hand, the longest one was, too.
   if (paragraph.alignment == Alignment::Center && count > 2 &&
       2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
     paragraph.ends_early.assign(count, true);
+}
+
+/// Prose in a narrower column than the texts around it: no line had room for the next word beside
+/// the longest one, and most go on in small letters.
+bool ParagraphFinder::fills_own_column(const Paragraph& paragraph) const {
+  constexpr double narrowest = 8, exact = 0.1, usual = 3;
+  constexpr size_t fewest = 4, few = 6;
+  const size_t breaks = paragraph.lines.size() - 1;
+  if (breaks + 1 < fewest || paragraph.alignment != Alignment::Left) return false;
+  double edge = -INFINITY, words = 0;
+  for (const size_t i : paragraph.lines) edge = std::max(edge, lines_[i].right);
+  size_t small = 0, early = 0;
+  for (size_t i = 0; i < breaks; ++i) {
+    const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
+    if (has_signs_of_code(line) || has_marker(next) || is_figure(next) ||
+        line.right - line.left < narrowest * line.size ||
+        (i > 0 && std::abs(line.left - next.left) > exact * line.size))
+      return false;
+    early += line.right + word_gap * line.size + width_of_first_word(next) < edge;
+    small += !begins_sentence(next.text);
+    words += length_in_words(line.text);
+  }
+  return early <= breaks / few && 2 * small > breaks && words > usual * static_cast<double>(breaks);
 }
 
 /// Its sentence ends, and the next word would have had room.
@@ -505,17 +560,34 @@ bool ParagraphFinder::ends_there_by_accident(const Paragraph& paragraph) const {
 }
 
 /// Wherever they begin, as the entries of a bibliography do.
-long ParagraphFinder::others_end_at(double edge, const Paragraph& paragraph, double exact) const {
+std::vector<size_t> ParagraphFinder::others_that_end_at(double edge, const Paragraph& paragraph,
+                                                        double exact) const {
   constexpr double around = 15, shortest = 15;
   const Line& first = lines_[paragraph.lines[0]];
-  return std::ranges::count_if(near(first.base, first.base, around * first.size), [&](size_t i) {
+  std::vector<size_t> others;
+  for (const size_t i : near(first.base, first.base, around * first.size)) {
     const Line& other = lines_[i];
-    return same_frame(first, other) && std::abs(other.right - edge) <= exact * first.size &&
-           other.right - other.left > shortest * first.size &&
-           std::ranges::none_of(paragraph.lines, [&](size_t own) {
-             return own == i || lines_[own].text == other.text;
-           });
-  });
+    if (same_frame(first, other) && std::abs(other.right - edge) <= exact * first.size &&
+        other.right - other.left > shortest * first.size &&
+        std::ranges::none_of(paragraph.lines, [&](size_t own) {
+          return own == i || lines_[own].text == other.text;
+        }))
+      others.push_back(i);
+  }
+  return others;
+}
+
+long ParagraphFinder::others_end_at(double edge, const Paragraph& paragraph, double exact) const {
+  return std::ssize(others_that_end_at(edge, paragraph, exact));
+}
+
+/// One line may end there by accident, too: then its gaps are as wide as its blanks.
+bool ParagraphFinder::others_fill(double edge, const Paragraph& paragraph, double exact) const {
+  const std::vector<size_t> others = others_that_end_at(edge, paragraph, exact);
+  if (others.size() != 1) return !others.empty();
+  const Line& other = lines_[others[0]];
+  const double blank = blank_in(other);
+  return blank <= 0 || std::abs(word_gap_of(other) - blank) > exact * other.size;
 }
 
 /// Some programs round the places of words: no two gaps are equal, whether they fill a line or not.
@@ -617,7 +689,7 @@ bool ParagraphFinder::is_ragged_pair(const Paragraph& paragraph) const {
   const Line& first = lines_[paragraph.lines[0]];
   const double gap = word_gap_of(first), usual = natural_gap(paragraph.lines[1]);
   return gap > 0 && usual > 0 && std::abs(gap - usual) < exact * first.size &&
-         others_end_at(first.right, paragraph, exact) == 0;
+         !others_fill(first.right, paragraph, exact);
 }
 
 /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
@@ -638,7 +710,7 @@ bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) co
     ++(is_narrow ? narrow : usual);
   }
   if (usual > 1 && narrow == 0) return true;
-  return usual > 0 && usual >= narrow && others_end_at(edge, paragraph, exact) == 0;
+  return usual > 0 && usual >= narrow && !others_fill(edge, paragraph, exact);
 }
 
 /// How wide the first blank of a line is; 0 if it has none, but gaps.
@@ -926,7 +998,8 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   // Two texts in a box that had room for another word.
   const double in_box = cell_right(line, next) - line.right;
   if (is_vague && paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
-      in_box > needed + 0.5 * line.size && u_isUUppercase(static_cast<UChar32>(next.text[0])))
+      in_box > needed + 0.5 * line.size &&
+      (begins_sentence(next.text) || u_isdigit(static_cast<UChar32>(next.text[0]))))
     return true;
   if (had_room_in_box(paragraph)) return true;
   // Links have a colour of their own.

@@ -212,6 +212,12 @@ TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
       "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
       "(through victory glass though april thirteen all) Tj T* (clocks thirteen doors it) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // One line of another text ends there, too.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "(clocks thirteen doors it) Tj 0 -30 Td (Striking victory was to of though were striking) Tj "
+      "T* (doors it clocks thirteen) Tj ET");
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.alignment, Alignment::Left) << text.text;
   // An earlier change made room for a longer word in the second one.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
@@ -310,6 +316,32 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
       "BT /F 10 Tf 12 TL 20 300 Td 1 Tw 0.4 Tc (Power ) Tj 2 Tc (till) Tj 0.4 Tc ( second) Tj T* "
       "0 Tw 2 Tc (rline 8 0) Tj T* 1.2 Tc (rmove 4 2) Tj T* (rmove 2 1) Tj ET");
   EXPECT_EQ(texts->texts().size(), 4u) << "a program whose words are as wide as in another font";
+}
+
+TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
+  // With the same letters in all lines, and an indent as wide as "by ".
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The house and two gardens by the water) Tj T* (and two gardens "
+      "by the house the water) Tj T* (by the water the house and two gardens.) Tj 13.34 -12 Td "
+      "(Two gardens and the house the water) Tj -13.34 -12 Td (the water by the house and two "
+      "gardens) Tj T* (two gardens by the water and the house.) Tj 13.34 -12 Td (The water and the "
+      "house two gardens) Tj -13.34 -12 Td (two gardens and the house by the water) Tj T* (the "
+      "house by the water and two gardens.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 3u);
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.lines, 3u) << text.text;
+}
+
+TEST_F(EditPage, ParagraphsGoOnBelowAList) {
+  open(
+      "BT /F 10 Tf 12 TL 33 300 Td (\\225 an item) Tj T* (\\225 another one) Tj -1 -12 Td (The "
+      "house "
+      "and two gardens by the) Tj -12 -12 Td (water and two gardens by the house) Tj T* (and the "
+      "house by the water.) Tj 12 -12 Td (The water and the house and two) Tj -12 -12 Td (gardens "
+      "by "
+      "the house.) Tj ET");
+  std::vector<size_t> lines;
+  for (const auto& text : texts->texts()) lines.push_back(text.lines);
+  EXPECT_EQ(lines, (std::vector<size_t>{1, 1, 3, 2}));
 }
 
 TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
@@ -504,7 +536,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a note in small letters, beside the number of the page",
        "BT /F 8 Tf 20 300 Td (All of the names are those of) Tj /F 10 Tf 107.6 0 Td (4) Tj /F 8 Tf "
        "-107.6 -10 Td (the people there.) Tj ET",
-       "All of the names are those of"},
+       "All of the names are those of the people there."},
       {"names above what is said about them, with an indent",
        "BT /F 10 Tf 20 300 Td (house) Tj 21 -12 Td (open, old, with trees and many lamps) Tj -21 "
        "-12 Td (garden) Tj 21 -12 Td (open, old) Tj -21 -12 Td (lamp) Tj 21 -12 Td (new, old) Tj "
@@ -635,6 +667,40 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 40 300 Td (The houses in the garden) Tj -20 -12 Td (The clocks) Tj ET "
        "33 302 3 3 re f 13 290 3 3 re f",
        "The houses in the garden"},
+      {"a paragraph that is narrower than the texts around it",
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and the clocks were "
+       "striking) "
+       "Tj 0 -40 Td (It was a bright cold day) Tj T* (in April, and all of the) Tj T* (clocks in "
+       "the "
+       "garden of) Tj T* (the house were striking) Tj T* (thirteen.) Tj ET",
+       "It was a bright cold day in April, and all of the clocks in the garden of the house were "
+       "striking thirteen."},
+      {"a paragraph that has a text only beside its first line",
+       "BT /F 10 Tf 12 TL 150 340 Td (Clocks) Tj -130 0 Td (It was a bright cold day) Tj T* (in "
+       "April, and all of the) Tj T* (clocks were striking.) Tj ET",
+       "It was a bright cold day in April, and all of the clocks were striking."},
+      {"a line that a formula pushes further down",
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and all of its old clocks) Tj "
+       "T* "
+       "(in the garden of the house were striking, one beside the) Tj 0 -15 Td (other one there.) "
+       "Tj "
+       "ET",
+       "It was a bright cold day in April, and all of its old clocks in the garden of the house "
+       "were "
+       "striking, one beside the other one there."},
+      {"rows with grounds of their own",
+       "0.9 g 10 298 200 12 re f 0 g BT /F 10 Tf 12 TL 20 301 Td (Keep all of the clocks in it) Tj "
+       "T* (and see to them at once) Tj ET",
+       "and see to them at once"},
+      {"an item that belongs to the list outside",
+       "BT /F 10 Tf 34 300 Td (8. The clocks of the houses in the garden) Tj -14 -12 Td (7. The "
+       "lamps) Tj ET",
+       "7. The lamps"},
+      {"the second line of a heading, with a word in another size",
+       "BT /F 10 Tf 20 300 Td (6) Tj 15 0 Td (The clocks of all the houses in the gar-) Tj 0 -12 "
+       "Td "
+       "(den with) Tj /M 6 Tf 45 0 Td (LAMPS) Tj ET",
+       "The clocks of all the houses in the garden with"},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
@@ -1060,6 +1126,19 @@ TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
     open(it.content);
     EXPECT_EQ(places("f =", std::string(it.after)), it.places) << it.what;
   }
+}
+
+TEST_F(EditPage, ADrawnMinusGoesWithItsNumber) {
+  constexpr std::string_view number =
+      "BT /F 10 Tf 60 300 Td (4) Tj ET 53 303 6 0.8 re f 0.4 w 69 303.5 m 72 303.5 l S";
+  open(number);
+  EXPECT_EQ(apply(ChangeText{key(), "4", {.new_text = "14"}}), "");
+  const auto is_minus = [](const ShownRule& it) { return it.box.height() > 0.7; };
+  const auto& rules = texts->model().page.rules;
+  ASSERT_EQ(std::ranges::count_if(rules, is_minus), 1);
+  EXPECT_NEAR(std::ranges::find_if(rules, is_minus)->box.left, 53 - 5.56, 0.1);
+  EXPECT_EQ(apply(ChangeText{key(), "14", {.new_text = ""}}), "");
+  EXPECT_EQ(std::ranges::count_if(texts->model().page.rules, is_minus), 0);
 }
 
 TEST_F(EditPage, LargeBracketsStayWhole) {
