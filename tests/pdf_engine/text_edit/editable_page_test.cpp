@@ -680,7 +680,8 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "April, and all of the) Tj T* (clocks were striking.) Tj ET",
        "It was a bright cold day in April, and all of the clocks were striking."},
       {"a line that a formula pushes further down",
-       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and all of its old clocks) Tj "
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and all of its old clocks) "
+       "Tj "
        "T* "
        "(in the garden of the house were striking, one beside the) Tj 0 -15 Td (other one there.) "
        "Tj "
@@ -1760,6 +1761,10 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "BT /F 20 Tf 20 300 Td (All of these houses) Tj 0 -24 Td (surroundings) Tj ET",
        "All of these houses surroundings", "All of these old houses surroundings",
        "20 All 48 of 70 these 125 old 157 houses"},
+      {"a cell that its words fill has room for shorter ones",
+       "0.9 g 18 296 40.7 13 re f 0 g 18 280 m 18 330 l 58.7 280 m 58.7 330 l S BT /F 10 Tf 20 300 "
+       "Td (Quantity) Tj ET",
+       "Quantity", "One", "29 One"},
       {"a number may begin where the others of its column do",
        "64 250 m 64 312 l S BT /F 10 Tf 20 300 Td (644.2422) Tj 46.4 0 Td (667.2315) Tj -46.4 -14 "
        "Td (808.5127) Tj "
