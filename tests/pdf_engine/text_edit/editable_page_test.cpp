@@ -1216,6 +1216,11 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
       "0.2 0.4 0.6 rg 150 240 140 80 re f 1 g BT /F 10 Tf 14 TL 158 300 Td (4 guests, 2 rooms) Tj "
       "T* (3 minutes to the sea) Tj T* (Dogs welcome) Tj ET");
   EXPECT_TRUE(begins("3 minutes"));
+  // Rows that end at the right, others of which begin where the last one does.
+  open(
+      "BT /F 10 Tf 12 TL 251.1 324 Td (11) Tj -112.83 -12 Td (it was a bright cold day then) Tj "
+      "112.83 -12 Td (13) Tj 0 -12 Td (14) Tj ET");
+  EXPECT_TRUE(begins("13"));
   // What two colours stand for.
   open(
       "1 0 0 rg 20 298 40 10 re f 0 1 0 rg 20 286 40 10 re f 0 g BT /F 8 Tf 12 TL 64 300 Td (made "
@@ -2272,6 +2277,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   const ShownRule& moved = texts->model().page.rules[0];
   EXPECT_NEAR(moved.box.width(), 27.8, 0.2);
   EXPECT_TRUE(is_inside(moved.box, texts->model().page.clips.at(moved.clip).box));
+
+  // What was cut off stays so.
+  open("q 20 290 40 30 re W n BT /F 10 Tf 20 300 Td (Look here now) Tj ET 20 298 m 84 298 l S Q");
+  const std::string whole = texts->texts()[0].text;
+  EXPECT_EQ(apply(ChangeText{key(), whole, {.new_text = "My" + whole.substr(4)}}), "");
+  EXPECT_NEAR(texts->model().page.clips.at(0).box.right, 60, 0.5);
 
   // Dotted, dot by dot.
   std::string dots;
