@@ -78,6 +78,7 @@ class ParagraphFinder {
   static std::pair<double, size_t> common_edge(const std::vector<double>& edges, double tolerance);
   void find_bullets();
   bool has_picture_before(const Line& line) const;
+  bool has_colour_before(const Line& line) const;
   bool has_sample_before(const Line& line) const;
   bool stands_outside(const pdf::Rect& picture, const Line& line) const;
   bool begins_column(const Line& line, const std::vector<size_t>& own = {}) const;

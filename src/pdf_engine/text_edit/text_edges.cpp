@@ -1070,6 +1070,13 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       ((line.text.ends_with(U')') && next.text.ends_with(U')')) ||
        (is_vague && is_free_to_margin(line, next, needed))))
     return true;
+  // No last line begins so far from the left and ends where the first one does: both stand at the
+  // right.
+  constexpr double farther = 3, exact = 0.05;
+  if (paragraph.alignment == Alignment::Left && next.left > line.left + farther * line.size &&
+      std::abs(next.right - line.right) < exact * line.size &&
+      next.right - next.left < (line.right - line.left) / 2)
+    return true;
   // Links have a colour of their own.
   const auto colour_of = [&](size_t glyph) -> const std::string& {
     return page_.shown[page_.glyphs[glyph].shown].fill;
@@ -1123,6 +1130,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool are_items = (has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          has_picture_before(next) ||
+                         (has_colour_before(line) && has_colour_before(next)) ||
                          (has_circle_before(line) && has_circle_before(next));
   const bool are_figures = is_figure(line) && is_figure(next);
   constexpr double longest_statement = 6;

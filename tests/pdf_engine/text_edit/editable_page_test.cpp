@@ -1237,6 +1237,17 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
       "0.2 0.4 0.6 rg 150 240 140 80 re f 1 g BT /F 10 Tf 14 TL 158 300 Td (4 guests, 2 rooms) Tj "
       "T* (3 minutes to the sea) Tj T* (Dogs welcome) Tj ET");
   EXPECT_TRUE(begins("3 minutes"));
+  // Rows that end at the right, others of which begin where the last one does.
+  open(
+      "BT /F 10 Tf 12 TL 251.1 324 Td (11) Tj -112.83 -12 Td (it was a bright cold day then) Tj "
+      "112.83 -12 Td (13) Tj 0 -12 Td (14) Tj ET");
+  EXPECT_TRUE(begins("13"));
+  // What two colours stand for.
+  open(
+      "1 0 0 rg 20 298 40 10 re f 0 1 0 rg 20 286 40 10 re f 0 g BT /F 8 Tf 12 TL 64 300 Td (made "
+      "in "
+      "the old house of them) Tj T* (Confidential, so do not copy) Tj ET");
+  EXPECT_TRUE(begins("Confidential"));
 }
 
 TEST_F(EditPage, FullLinesBesideABoxKeepTheirEdge) {
@@ -1776,6 +1787,16 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "BT /F 20 Tf 20 300 Td (All of these houses) Tj 0 -24 Td (surroundings) Tj ET",
        "All of these houses surroundings", "All of these old houses surroundings",
        "20 All 48 of 70 these 125 old 157 houses"},
+      {"a cell that its words fill has room for shorter ones",
+       "0.9 g 18 296 40.7 13 re f 0 g 18 280 m 18 330 l 58.7 280 m 58.7 330 l S BT /F 10 Tf 20 300 "
+       "Td (Quantity) Tj ET",
+       "Quantity", "One", "29 One"},
+      {"a number may begin where the others of its column do",
+       "64 250 m 64 312 l S BT /F 10 Tf 20 300 Td (644.2422) Tj 46.4 0 Td (667.2315) Tj -46.4 -14 "
+       "Td (808.5127) Tj "
+       "57.52 0 Td (809.52) Tj -57.52 -14 Td (362.1139) Tj 46.4 0 Td (345.1106) Tj -40.84 -14 Td "
+       "(62.1139) Tj 46.4 0 Td (45.1106) Tj ET",
+       "809.52", "809.5291", "66 809.5291"},
       {"the white between two lines of the next cell is not free",
        "BT /F 10 Tf 20 300 Td (one) Tj 40 8 Td (It was a bright cold day) Tj 0 -16 Td (and nobody "
        "was there) Tj ET",
@@ -2211,6 +2232,13 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_GT(texts->underlining(0).rules[0].x, old.x + 20);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
 
+  // The colour of the page ends where the line does.
+  open(
+      "0.9 0.9 1 rg 0 0 66 400 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj ET 45.6 298 m 66 298 "
+      "l "
+      "S");
+  EXPECT_EQ(texts->underlining(0).rules.size(), 1u);
+
   // A little below all of a heading: it stays as long as that.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 294 m 64.5 294 l S");
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
@@ -2275,6 +2303,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   const ShownRule& moved = texts->model().page.rules[0];
   EXPECT_NEAR(moved.box.width(), 27.8, 0.2);
   EXPECT_TRUE(is_inside(moved.box, texts->model().page.clips.at(moved.clip).box));
+
+  // What was cut off stays so.
+  open("q 20 290 40 30 re W n BT /F 10 Tf 20 300 Td (Look here now) Tj ET 20 298 m 84 298 l S Q");
+  const std::string whole = texts->texts()[0].text;
+  EXPECT_EQ(apply(ChangeText{key(), whole, {.new_text = "My" + whole.substr(4)}}), "");
+  EXPECT_NEAR(texts->model().page.clips.at(0).box.right, 60, 0.5);
 
   // Dotted, dot by dot.
   std::string dots;
