@@ -624,7 +624,7 @@ class Flow {
   /// A word that was divided at the end of a row is whole again inside one.
   void join_word(Word& first, Row& row) {
     Word& second = row.words.front();
-    if (first.letters.size() < 2) return;
+    if (first.letters.size() < 2 && !first.goes_on) return;
     const Letter& hyphen = first.letters.back();
     if (!first.goes_on) {
       if (hyphen.character != nothing || (hyphen.fresh && hyphen.fresh->character != U'-')) return;

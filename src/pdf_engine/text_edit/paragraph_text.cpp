@@ -1372,6 +1372,8 @@ double RowBuilder::letter_gap(const Anchor& anchor, double said) const {
 
 double RowBuilder::overlap_of(char32_t letter, char32_t sign) const {
   constexpr double least = 0.3;
+  // Letters stand closer than their widths say where a file has none for them.
+  if (u_isalnum(static_cast<UChar32>(letter)) && u_isalnum(static_cast<UChar32>(sign))) return 0;
   for (const size_t number : paragraph_.lines) {
     const Line& line = lines_[number];
     for (size_t i = 1; i < line.text.size(); ++i) {

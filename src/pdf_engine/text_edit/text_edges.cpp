@@ -1053,6 +1053,13 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (is_vague && is_name(line.text) && is_name(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
+  // "int main()" above "try": all of the next line would have fitted.
+  const auto has_one_width = [&](const Line& it) {
+    return entries_[static_cast<size_t>(&it - lines_.data())].has_one_width;
+  };
+  if (is_vague && has_one_width(line) && has_one_width(next) &&
+      is_free_to_margin(line, next, next.right - next.left + line.size))
+    return true;
   // Two texts in a box that had room for another word.
   const double in_box = cell_right(line, next) - line.right;
   if (is_vague && paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&

@@ -1384,6 +1384,11 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   EXPECT_NEAR(moved[1].x - moved[0].x, old[2].x - old[1].x, 0.01);
   EXPECT_NEAR(moved[2].x - moved[1].x, old[1].x - old[0].x, 0.01);
 
+  // This file says that its letters are wider than they are. New ones are not.
+  open("BT /F 10 Tf 20 300 Td [(n)350(u)350(m)350(b)350(e)350(r)] TJ ET");
+  const auto wide = need(texts->set({.new_text = "number er"})).rows.at(0).letters;
+  EXPECT_NEAR(wide.at(7).x - wide.at(6).right, 0, 0.1);
+
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
   const auto word = need(texts->set({.new_text = "To cases houses"})).rows.at(0);
