@@ -563,16 +563,30 @@ class Flow {
   /// A hole that is no wider than those of other lines, or that the gaps can fill, moves nothing.
   bool fills_like_others(const Row& row, size_t first, double width) const {
     if (setting_.anew || row.index == nothing || first + 1 >= row.words.size()) return false;
-    constexpr double widest_gap = 0.45, widest_joint = 0.12;
-    double words = row.words[first].width, gaps = 0, widest = 0;
-    for (size_t i = first + 1; i < row.words.size(); ++i) {
-      const Word& word = row.words[i];
-      words += word.width + word.gap - stretch_of(word), gaps += stretch_of(word);
-      widest += (word.joined ? widest_joint : widest_gap) * setting_.size;
-    }
+    double words = row.words[first].width, gaps = 0;
+    for (size_t i = first + 1; i < row.words.size(); ++i)
+      words += row.words[i].width + row.words[i].gap - stretch_of(row.words[i]),
+          gaps += stretch_of(row.words[i]);
     const double hole = width - words - gaps;
     if (setting_.alignment == Alignment::Left) return hole <= widest_hole_;
-    return setting_.alignment == Alignment::Justify && gaps + hole <= widest;
+    constexpr double widest_gap = 0.45;
+    const auto count = static_cast<double>(row.words.size() - first - 1);
+    return setting_.alignment == Alignment::Justify &&
+           gaps + hole <= widest_gap * count * setting_.size;
+  }
+
+  /// How much wider the gaps of a full line are than a blank, if they are as wide as holes.
+  double stretch_in(const Row& row, size_t first) const {
+    constexpr double hole = 0.8, wide_blank = 0.33;
+    if (setting_.alignment != Alignment::Justify || setting_.anew || blank_ <= 0) return 1;
+    std::vector<double> gaps;
+    for (size_t i = first + 1; i < row.words.size(); ++i) {
+      const Word& word = row.words[i];
+      if (word.tab || word.joined || word.bound || word.keeps_gap) return 1;
+      gaps.push_back(word.gap);
+    }
+    const double usual = median(gaps, 0);
+    return usual > hole * setting_.size ? usual / std::max(blank_, wide_blank * setting_.size) : 1;
   }
 
   /// Words of the next row that fit into the hole that shorter words have left.
@@ -591,9 +605,10 @@ class Flow {
         rows_.erase(rows_.begin() + static_cast<long>(i) + 1);
         continue;
       }
+      const double stretched = stretch_in(row, first);
       double used = 0;
       for (size_t k = first; k < row.words.size(); ++k)
-        used += row.words[k].width + (k == first ? 0 : row.words[k].gap);
+        used += row.words[k].width + (k == first ? 0 : row.words[k].gap / stretched);
       double gap = usual_gap(row, next.words.front(), next.words.front(),
                              row.words.empty() ? nullptr : &row.words.back());
       // All words behind its bullet have gone.
@@ -606,7 +621,7 @@ class Flow {
         needed += next.words[k].gap + next.words[k].width;
       if (next.words.front().bound) gap = next.words.front().gap;
       // Its gap is one like the others, which all become narrower together.
-      if (used + gap + needed > width - 0.2 * setting_.size &&
+      if (used + (is_first ? gap : gap / stretched) + needed > width - 0.2 * setting_.size &&
           !divide_compound(row, first, row.words.size(), next.words, 0, width))
         return;
       Word word = std::move(next.words.front());

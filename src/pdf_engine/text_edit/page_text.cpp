@@ -294,7 +294,7 @@ class Reader : public walk::Visitor {
       }
       if (mark.properties.get("MCID")) shown.tag = mark.span;
       if (const pdf::Object* noted = mark.properties.get("TextAlign"); noted && noted->name())
-        shown.alignment = *noted->name();
+        shown.alignment = *noted->name() == "Justify" ? "" : *noted->name();
     }
     shown.along = along * (1 / shown.unit);
     // Negative widths write from right to left, with letters that are mirrored twice.

@@ -88,6 +88,8 @@ class ParagraphFinder {
   bool is_middle_of_shape(const Line& line, bool is_round = false) const;
   std::pair<double, double> cell_of(const Line& line) const;
 
+  const std::string& noted_alignment(const Line& line) const;
+
   // Which lines belong together: line_chains.cpp
   bool is_in_column(const Line& line) const;
   bool is_cell(const Line& line) const;

@@ -7,6 +7,15 @@
 
 namespace pdf_editor::text_edit {
 
+/// Of a line that was changed by itself.
+const std::string& ParagraphFinder::noted_alignment(const Line& line) const {
+  static const std::string none;
+  for (const size_t glyph : line.glyphs)
+    if (const std::string& noted = page_.shown[page_.glyphs[glyph].shown].alignment; !noted.empty())
+      return noted;
+  return none;
+}
+
 /// "2  Section"
 bool ParagraphFinder::stands_behind_number(const Line& line) const {
   constexpr double widest = 2;
@@ -222,14 +231,12 @@ bool ParagraphFinder::has_unit_behind(const Line& line) const {
 void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const Line& line = lines_[paragraph.lines[0]];
   // Longer or shorter than it was, it may not look so any more.
-  for (const size_t glyph : line.glyphs)
-    if (const std::string& noted = page_.shown[page_.glyphs[glyph].shown].alignment;
-        !noted.empty()) {
-      paragraph.alignment = noted == "Center"  ? Alignment::Center
-                            : noted == "Right" ? Alignment::Right
-                                               : Alignment::Left;
-      return;
-    }
+  if (const std::string& noted = noted_alignment(line); !noted.empty()) {
+    paragraph.alignment = noted == "Center"  ? Alignment::Center
+                          : noted == "Right" ? Alignment::Right
+                                             : Alignment::Left;
+    return;
+  }
   if (is_alone_in_round_shape(line)) {
     paragraph.alignment = Alignment::Center;
     return;

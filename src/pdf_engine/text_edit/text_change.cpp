@@ -192,6 +192,9 @@ class Collector {
 void note_alignment(const PageModel& model, const TextEdit& edit, const std::vector<Row>& rows,
                     PageChange& change) {
   const Paragraph& paragraph = model.paragraphs[edit.paragraph];
+  if (rows.size() > 1)
+    for (auto& [number, entry] : change.shown)
+      if (!model.page.shown[number].alignment.empty()) entry.alignment = "Justify";  // it flows now
   if (paragraph.lines.size() != 1 || rows.size() != 1 || rows[0].words.empty()) return;
   const Line& line = model.lines()[paragraph.lines[0]];
   const Word& last = rows[0].words.back();
@@ -203,8 +206,10 @@ void note_alignment(const PageModel& model, const TextEdit& edit, const std::vec
     alignment = *edit.alignment == Alignment::Center  ? "Center"
                 : *edit.alignment == Alignment::Right ? "Right"
                                                       : "Start";
-  else if (std::abs(left) < clearly * line.size)
+  else if (std::abs(left) < clearly * line.size && right < clearly * line.size)
     return;
+  else if (std::abs(left) < clearly * line.size)
+    alignment = "Start";
   else if (std::abs(right) < exact * line.size)
     alignment = "Right";
   else if (std::abs(left + right) < exact * line.size)

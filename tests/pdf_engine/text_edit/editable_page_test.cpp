@@ -1136,6 +1136,10 @@ TEST_F(EditPage, ATextThatIsChangedBackStandsWhereItStood) {
            // The number of a page, a little off its middle, which is none for a while.
            Case{"BT /F 10 Tf 20 300 Td (A title) Tj 132.22 -270 Td (2) Tj ET", "2",
                 "2 large words"},
+           // An entry that is the longest one for a while.
+           Case{"BT /F 10 Tf 20 300 Td (flags) Tj 0 -14 Td (items) Tj 0 -14 Td (label) Tj 0 -14 Td "
+                "(locked) Tj ET",
+                "flags", "flags and much more"},
        }) {
     open(it.content);
     const auto places = [&] {
