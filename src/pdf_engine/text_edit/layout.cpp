@@ -563,16 +563,16 @@ class Flow {
   /// A hole that is no wider than those of other lines, or that the gaps can fill, moves nothing.
   bool fills_like_others(const Row& row, size_t first, double width) const {
     if (setting_.anew || row.index == nothing || first + 1 >= row.words.size()) return false;
-    double words = row.words[first].width, gaps = 0;
-    for (size_t i = first + 1; i < row.words.size(); ++i)
-      words += row.words[i].width + row.words[i].gap - stretch_of(row.words[i]),
-          gaps += stretch_of(row.words[i]);
+    constexpr double widest_gap = 0.45, widest_joint = 0.12;
+    double words = row.words[first].width, gaps = 0, widest = 0;
+    for (size_t i = first + 1; i < row.words.size(); ++i) {
+      const Word& word = row.words[i];
+      words += word.width + word.gap - stretch_of(word), gaps += stretch_of(word);
+      widest += (word.joined ? widest_joint : widest_gap) * setting_.size;
+    }
     const double hole = width - words - gaps;
     if (setting_.alignment == Alignment::Left) return hole <= widest_hole_;
-    constexpr double widest_gap = 0.45;
-    const auto count = static_cast<double>(row.words.size() - first - 1);
-    return setting_.alignment == Alignment::Justify &&
-           gaps + hole <= widest_gap * count * setting_.size;
+    return setting_.alignment == Alignment::Justify && gaps + hole <= widest;
   }
 
   /// How much wider the gaps of a full line are than a blank, if they are as wide as holes.
