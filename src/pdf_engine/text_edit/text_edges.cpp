@@ -695,11 +695,14 @@ bool ParagraphFinder::is_ragged_pair(const Paragraph& paragraph) const {
 
 /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
 /// single full line may do so by accident, but then others end where it does. Lines that have
-/// narrower ones only from some word on were changed there.
+/// narrower ones only from some word on were changed there, and so were all lines with narrow ones
+/// where another ends before them.
 bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) const {
   constexpr double exact = 0.0065;
+  constexpr double clearly = 0.3;
   if (has_stretched_letters(paragraph)) return false;
   size_t usual = 0, narrow = 0;
+  bool is_squeezed = false, ends_before = false;
   for (const size_t i : std::span(paragraph.lines).first(paragraph.lines.size() - 1)) {
     const Line& line = lines_[i];
     // One or two tell little where all letters are equally wide.
@@ -707,10 +710,12 @@ bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) co
     const double blank = blank_in(line);
     if (gap <= 0 || blank <= 0 || gap - blank > exact * line.size) return false;
     const bool is_narrow = blank - gap > exact * line.size;
-    if (is_narrow && std::abs(word_gaps(line).front() - blank) > exact * line.size) return false;
+    is_squeezed |= is_narrow && std::abs(word_gaps(line).front() - blank) > exact * line.size;
+    ends_before |= !is_narrow && line.right < edge - clearly * line.size;
     ++(is_narrow ? narrow : usual);
   }
-  if (usual > 1 && narrow == 0) return true;
+  if (ends_before || (usual > 1 && narrow == 0)) return true;
+  if (is_squeezed) return false;
   return usual > 0 && usual >= narrow && !others_fill(edge, paragraph, exact);
 }
 

@@ -224,6 +224,13 @@ TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
       "(through victory ) Tj -0.5625 Tw (glass though april thirteen and) Tj T* "
       "0 Tw (clocks thirteen doors it) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // Or in all but the first.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The and bright in slipped of a and prevent) Tj T* -0.142857 Tw "
+      "(striking though of to was victory striking were) Tj T* (victory of to striking were though "
+      "striking was) Tj T* -0.541667 Tw (through victory glass "
+      "though april thirteen and) Tj T* 0 Tw (clocks thirteen doors it) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
 }
 
 TEST_F(EditPage, WideLettersAndEqualEndsTellOfFullLines) {
