@@ -27,6 +27,23 @@ bool are_one(char32_t code, char32_t next) {
          std::u32string_view(U".,;:!?)]}").contains(next);
 }
 
+constexpr float usual_height = 1.25f;  // of the size of a font
+
+/// Where the letters of two words touch, less room than usual stands for a blank: "Jane Doe".
+bool is_narrow_blank(std::span<const GapLetter> word, size_t place) {
+  const auto room = [&](size_t i) { return (word[i + 1].start - word[i].end) / word[i].size; };
+  const auto is_letter = [&](size_t i) {
+    return u_isalpha(static_cast<UChar32>(word[i].code)) && has_blanks(word[i].code);
+  };
+  // Each of the words has several letters.
+  if (place == 0 || place + 3 > word.size() || room(place) < 0.1f || !is_letter(place) ||
+      !is_letter(place + 1))
+    return false;
+  for (size_t i = 0; i + 1 < word.size(); ++i)
+    if (room(i) > 0.02f && (room(i) < 0.1f || i + 1 == place || i == place + 1)) return false;
+  return true;
+}
+
 bool is_wide(const GapLetter& letter, const GapLetter& next) {
   // Digits of one number may stand further apart than others.
   const float least = is_digit(letter.code) && is_digit(next.code) ? 0.3f : 0.14f;
@@ -239,7 +256,9 @@ class BlankMender {
     pdfium.FPDFText_GetLooseCharBox(text_, next, &b);
     const float gap = std::max(std::max(a.left, b.left) - std::min(a.right, b.right),
                                std::max(a.bottom, b.bottom) - std::min(a.top, b.top));
-    return gap > 0.1f * std::max(b.top - b.bottom, b.right - b.left);
+    // Some fonts have room for two lines.
+    const float height = std::max(b.top - b.bottom, b.right - b.left);
+    return gap > 0.1f * height || gap > 0.1f * usual_height * size_of(text_, next);
   }
 
   /// Along the line; none when a letter stands higher than another one.
@@ -349,13 +368,12 @@ std::vector<size_t> missing_blanks(std::span<const GapLetter> word) {
   const bool has_odd_size = std::ranges::any_of(word, [&](const GapLetter& it) {
     return it.height < 0.85f * it.size || it.height > highest * it.size;
   });
-  constexpr float usual_height = 1.25f;  // of the size
   std::vector<size_t> wide, far;
   size_t touching = 0;
   for (size_t i = 0; i + 1 < word.size(); ++i) {
     GapLetter letter = word[i], next = word[i + 1];
     if (has_odd_size) letter.size = next.size = word.front().height / usual_height;
-    if (!is_wide(letter, next)) {
+    if (!is_wide(letter, next) && !(are_as_high && !has_odd_size && is_narrow_blank(word, i))) {
       touching += touch(letter, next);
       continue;
     }

@@ -966,6 +966,21 @@ TEST(WordGaps, AreFoundBetweenLettersOfAnyFontThatTellsItsHeight) {
   EXPECT_EQ(missing_blanks(std::vector<GapLetter>{{U'0', 0, 5, 12, 1}, {U'1', 60, 65, 12, 1}}),
             std::vector<size_t>{0})
       << "a row of numbers";
+
+  const auto narrow = [](std::u32string_view text, float spread) {
+    std::vector<GapLetter> word;
+    float x = 0;
+    for (const char32_t code : text) {
+      if (code == ' ')
+        x += 1.1f;
+      else
+        word.push_back({code, x, x + 5, 12, 10}), x += 5 + spread;
+    }
+    return missing_blanks(word);
+  };
+  EXPECT_EQ(narrow(U"Jane Doe", 0), std::vector<size_t>{3});
+  EXPECT_TRUE(narrow(U"Jane Doe", 0.3f).empty()) << "letters that do not touch";
+  EXPECT_TRUE(narrow(U"tha n", 0).empty());
 }
 
 TEST(WordGaps, AreNotSeenInSpreadText) {
