@@ -73,10 +73,22 @@ void ParagraphFinder::link() {
              upper.base - lower.base < 1.5 * upper.size;
     };
     const bool is_divided = below != nothing &&
-                            (flows_on(upper, lines_[below]) || is_aligned(lines_[below])) &&
+                            (flows_on(upper, lines_[below]) || is_aligned(lines_[below]) ||
+                             hangs_behind_marker(upper, lines_[below])) &&
                             is_joinable_hyphen(upper.text, lines_[below].text);
     if (is_divided) cells_[below] = cells_[u];
-    if (below != nothing && flows_on(upper, lines_[below]) && !cells_[u]) cells_[below] = false;
+    // The first line of a paragraph may be the only one that has a text beside it.
+    const auto is_in_sentence = [&](const Line& lower) {
+      constexpr std::u32string_view stops = U".:;!?)>]}";
+      constexpr double fewest = 4;
+      return upper.text.contains(U' ') && !stops.contains(upper.text.back()) &&
+             u_isULowercase(static_cast<UChar32>(lower.text[0])) &&
+             !(upper.text.contains(U':') && lower.text.contains(U':')) &&
+             length_in_words(upper.text) + length_in_words(lower.text) >= fewest;
+    };
+    if (below != nothing && flows_on(upper, lines_[below]) &&
+        (!cells_[u] || (!cells_[below] && is_in_sentence(lines_[below]))))
+      cells_[u] = cells_[below] = false;
     if (below == nothing || cells_[u] != cells_[below] || are_rows(upper, lines_[below]) ||
         !fits_below(upper, lines_[below], u, below) ||
         (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
@@ -243,12 +255,16 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
       !are_related(entries_[u], entries_[l]) ||
       begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
     return false;
-  if (is_numerator(l)) return false;
+  if (is_numerator(l) || is_in_next_stripe(upper, lower)) return false;
   Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
   return std::ranges::none_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule) return false;
     pdf::Rect rule = content::bounds(turn, obstacle.box);
     double middle = (rule.top + rule.bottom) / 2;
+    // That of a root is no longer than what stands below it.
+    if (lower.text.contains(U'\u221a') && rule.left > lower.left && rule.right < lower.right &&
+        middle < lower.base + lower.size)
+      return false;
     if (is_fraction(upper, lower, rule)) return true;
     // An underline is no longer than its text.
     const bool is_longer =
@@ -258,6 +274,20 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
            middle < upper.base - (is_longer ? 0.25 : 0.45) * upper.size &&
            rule.right > std::max(upper.left, lower.left) &&
            rule.left < std::min(upper.right, lower.right);
+  });
+}
+
+/// Rows of a table may have grounds of their own, which go further than their texts.
+bool ParagraphFinder::is_in_next_stripe(const Line& upper, const Line& lower) const {
+  constexpr double further = 0.3;
+  const Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
+  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Edge) return false;
+    const pdf::Rect edge = content::bounds(turn, obstacle.box);
+    return edge.height() < edge.width() && edge.bottom > lower.base + 0.5 * lower.size &&
+           edge.top < upper.base &&
+           edge.left < std::min(upper.left, lower.left) - further * upper.size &&
+           edge.right > std::max(upper.right, lower.right) + further * upper.size;
   });
 }
 
@@ -439,19 +469,32 @@ bool ParagraphFinder::continues(size_t a, size_t b, double gap) const {
   // Lines of East Asian letters stand farther apart.
   const bool is_dense =
       pdf::fonts::may_break_between(lines_[a].text.back(), lines_[b].text.front());
-  return at_most(gap, after) && at_most(gap, before) &&
-         (gap <= (is_dense ? 1.95 : 1.75) * lines_[a].size || regular ||
-          breaks_sentence(a, b, gap));
+  // A formula in it may push one line further down.
+  constexpr double pushed = 1.5;
+  const auto is_pushed = [&](const Link& link) { return !link || gap <= pushed * link.gap; };
+  const bool goes_on = breaks_sentence(a, b, gap);
+  return (at_most(gap, after) && at_most(gap, before) &&
+          (gap <= (is_dense ? 1.95 : 1.75) * lines_[a].size || regular || goes_on)) ||
+         (goes_on && is_pushed(before) && is_pushed(after));
 }
 
 /// A long line ends in the middle of a sentence, however far the next one is.
 bool ParagraphFinder::breaks_sentence(size_t above, size_t below, double gap) const {
-  constexpr double widest = 2.2, shortest = 25, exact = 0.1;
+  constexpr double widest = 2.2, shortest = 20, exact = 0.1, most = 3, tab = 1.2;
   const Line &upper = lines_[above], &lower = lines_[below];
+  const double indent = upper.left - lower.left;
+  for (size_t i = 1; i + 1 < upper.text.size(); ++i)
+    if (upper.sources[i] == nothing && upper.sources[i - 1] != nothing &&
+        upper.sources[i + 1] != nothing &&
+        left_of(page_, upper, upper.sources[i + 1]) - right_of(page_, upper, upper.sources[i - 1]) >
+            tab * upper.size)
+      return false;
   return gap <= widest * upper.size && upper.right - upper.left > shortest * upper.size &&
-         lower.right < upper.right + upper.size &&
-         std::abs(upper.left - lower.left) < exact * upper.size && is_letter(upper.text.back()) &&
-         u_isULowercase(static_cast<UChar32>(lower.text[0])) && !entries_[above].is_typewriter;
+         lower.right < upper.right + upper.size && indent > -exact * upper.size &&
+         indent < (entries_[above].previous ? exact : most) * upper.size &&
+         (is_letter(upper.text.back()) || upper.text.back() == U',') &&
+         u_isULowercase(static_cast<UChar32>(lower.text[0])) && !entries_[above].is_typewriter &&
+         !entries_[below].is_typewriter;
 }
 
 void ParagraphFinder::add_chain(size_t start, std::vector<bool>& taken,
@@ -649,6 +692,28 @@ bool ParagraphFinder::are_sentences(const Paragraph& paragraph) const {
   return paragraph.lines.size() > 2;
 }
 
+/// One gap far wider than the others, with a text at both sides: "name      what it is".
+bool ParagraphFinder::has_tab(const Line& line) const {
+  constexpr double least = 1.2, wider = 2.5;
+  std::vector<double> gaps;
+  double start = 0, end = 0;  // of the widest one
+  for (size_t i = has_marker(line) ? line.text.find(U' ') + 1 : 1; i + 1 < line.text.size(); ++i) {
+    if (line.sources[i] != nothing || line.sources[i - 1] == nothing ||
+        line.sources[i + 1] == nothing)
+      continue;
+    const double from = right_of(page_, line, line.sources[i - 1]),
+                 to = left_of(page_, line, line.sources[i + 1]);
+    if (to - from > end - start) start = from, end = to;
+    gaps.push_back(to - from);
+  }
+  if (end - start < least * line.size) return false;
+  std::ranges::sort(gaps);
+  return (gaps.size() == 1 || gaps.back() > wider * gaps[(gaps.size() - 1) / 2]) &&
+         std::ranges::none_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
+           return lines_[i].left < end && lines_[i].right > start && &lines_[i] != &line;
+         });
+}
+
 /// "##  what a program said"
 bool ParagraphFinder::has_prompt(const Line& line) const {
   return std::ranges::any_of(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
@@ -674,10 +739,12 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
+
   if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
       begin_with_terms(paragraph) || has_one_line_twice(paragraph) || is_output ||
       2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
-      are_explanations(paragraph) || is_address(paragraph))
+      are_explanations(paragraph) || is_address(paragraph) ||
+      std::ranges::all_of(paragraph.lines, [&](size_t i) { return has_tab(lines_[i]); }))
     return true;
   // The longest line is always a full one, unless the column is known to be wider.
   const long longest = paragraph.has_edge ? 0 : 1;
@@ -699,12 +766,18 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     listed += above.text.back() == U',' || above.text.back() == U';';
   }
   if (rows + 1 == count && flowing * 4 < count) return true;
+  constexpr double a_few_words = 3;
+  if (count > 2 && listed + 1 == count && words < a_few_words * static_cast<double>(count))
+    return true;
   if (count > 3 && listed * 4 >= 3 * (count - 1) && !paragraph.has_edge &&
       !has_divided_word(paragraph))
     return true;
   // Names below each other, in small letters as well.
   constexpr size_t a_few = 3;
-  if (count >= a_few && words == static_cast<double>(count) && !has_divided_word(paragraph))
+  const bool is_label = paragraph.alignment == Alignment::Center && flowing + 1 == count &&
+                        begins_sentence(lines_[paragraph.lines[0]].text);
+  if (count >= a_few && words == static_cast<double>(count) && !has_divided_word(paragraph) &&
+      !is_label)
     return true;
   if (flowing > 0) return false;
   return 2 * words <= 5 * static_cast<double>(count);
@@ -734,8 +807,16 @@ bool ParagraphFinder::begins_inner_item(const Line& above, const Line& line) con
           std::abs(line.left - text) > apart * line.size);
 }
 
+/// "3. Title" above "A. Part of it": two headings or items, wherever they begin. Initials are none.
+bool ParagraphFinder::are_numbered(const Line& above, const Line& line) {
+  const auto is_digit = [](const Line& it) {
+    return u_isdigit(static_cast<UChar32>(it.text[0])) != 0;
+  };
+  return has_marker(above) && has_marker(line) && (is_digit(above) || is_digit(line));
+}
+
 /// References hang out, each with the same indent below its first line. Where new paragraphs are
-/// indented, the lines above them are short.
+/// indented, the lines above them are short, or most full lines go on without an indent.
 std::vector<size_t> ParagraphFinder::hanging_entries(const std::vector<size_t>& lines,
                                                      const std::vector<double>& lefts) const {
   constexpr double exact = 0.1, least = 0.7, most = 4, full = 1.5;
@@ -743,21 +824,23 @@ std::vector<size_t> ParagraphFinder::hanging_entries(const std::vector<size_t>& 
   double indent = 0, edge = -INFINITY;
   for (const size_t line : lines) edge = std::max(edge, lines_[line].right);
   std::vector<size_t> entries;
-  size_t below = 0;
+  size_t below = 0, flowing = 0;
   for (size_t i = 0; i < lines.size(); ++i) {
     const double in = lefts[i] - column;
+    const bool follows_first = !entries.empty() && entries.back() + 1 == i;
+    const bool follows_full = follows_first && lines_[lines[i - 1]].right > edge - full * size;
     if (std::abs(in) < exact * size) {
       entries.push_back(i);
+      flowing += follows_full;
       continue;
     }
     if (indent == 0) indent = in;
-    const bool follows_first = entries.back() + 1 == i;
     if (in < least * size || in > most * size || std::abs(in - indent) > exact * size ||
-        (follows_first && lines_[lines[i - 1]].right < edge - full * size))
+        (follows_first && !follows_full))
       return {};
     ++below;
   }
-  return below > 1 ? entries : std::vector<size_t>();
+  return below > 1 && flowing <= below ? entries : std::vector<size_t>();
 }
 
 /// All lines begin at one of two places, and those above the outer ones are full: each of the
@@ -800,9 +883,13 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
         (has_marker(lines_[lines[i]]) || has_sign_before(lines_[lines[i]]) ||
          has_picture_before(lines_[lines[i]])) &&
         (items.empty() ||
-         std::abs(lines_[lines[i]].left - lines_[lines[items[0]]].left) <=
-             0.5 * lines_[lines[i]].size ||
+         std::ranges::any_of(items,
+                             [&](size_t item) {
+                               return std::abs(lines_[lines[i]].left - lines_[lines[item]].left) <=
+                                      0.5 * lines_[lines[i]].size;
+                             }) ||
          has_picture_before(lines_[lines[i]]) ||
+         are_numbered(lines_[lines[i - 1]], lines_[lines[i]]) ||
          begins_inner_item(lines_[lines[i - 1]], lines_[lines[i]])))
       items.push_back(i);
   if (items.size() > 1) {
@@ -826,6 +913,14 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
                 begin_at(column) + begin_at(lefts[0]) == lines.size();
     left = column;
   }
+  // Labels in the middle of something: two of their lines may be equally long.
+  const auto has_centre = [&](size_t line) {
+    constexpr double exact = 0.04;
+    const Line& first = lines_[lines[0]];
+    return std::abs(lines_[line].left + lines_[line].right - first.left - first.right) <
+           exact * size;
+  };
+  if (same < lines.size() && std::ranges::all_of(lines, has_centre)) return starts;
   if (const auto entries = hanging_entries(lines, lefts); entries.size() > 1) return entries;
   if (const auto indented = indented_starts(lines, lefts); indented.size() > 1) return indented;
   // What a function does, below its arguments, which have an indent of their own.

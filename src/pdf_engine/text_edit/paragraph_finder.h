@@ -65,6 +65,8 @@ class ParagraphFinder {
   bool stands_apart(const Paragraph& paragraph, size_t i) const;
   bool begins_sentence_apart(size_t above, size_t number) const;
   bool leaves_item(size_t first, std::span<const size_t> lines) const;
+  size_t end_of_items(std::span<const size_t> lines) const;
+  bool passes_box(std::span<const size_t> lines, size_t at) const;
   const ShownFont* font_of(size_t glyph) const;
   bool begins_entry(size_t above, size_t below) const;
   std::pair<double, double> cell_around(const Line& upper, const Line& lower) const;
@@ -76,6 +78,7 @@ class ParagraphFinder {
   static std::pair<double, size_t> common_edge(const std::vector<double>& edges, double tolerance);
   void find_bullets();
   bool has_picture_before(const Line& line) const;
+  bool has_colour_before(const Line& line) const;
   bool has_sample_before(const Line& line) const;
   bool stands_outside(const pdf::Rect& picture, const Line& line) const;
   bool begins_column(const Line& line, const std::vector<size_t>& own = {}) const;
@@ -102,6 +105,7 @@ class ParagraphFinder {
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const;
   bool is_in_index(const Line& line) const;
   bool is_entry(const Line& line) const;
+  bool is_in_next_stripe(const Line& upper, const Line& lower) const;
   bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
@@ -123,9 +127,11 @@ class ParagraphFinder {
   bool begins_more_rows(const Paragraph& paragraph) const;
   bool has_one_line_twice(const Paragraph& paragraph) const;
   bool are_sentences(const Paragraph& paragraph) const;
+  bool has_tab(const Line& line) const;
   bool has_prompt(const Line& line) const;
   bool is_list(const Paragraph& paragraph) const;
   bool has_sign_before(const Line& line) const;
+  static bool are_numbered(const Line& above, const Line& line);
   bool begins_inner_item(const Line& above, const Line& line) const;
   std::vector<size_t> hanging_entries(const std::vector<size_t>& lines,
                                       const std::vector<double>& lefts) const;
@@ -138,8 +144,10 @@ class ParagraphFinder {
   bool has_circle_before(const Line& line) const;
   Alignment alignment_of(const Paragraph& paragraph, double size) const;
   bool has_one_stretched_line(const Paragraph& paragraph) const;
+  double next_column(const Paragraph& paragraph) const;
   void measure(Paragraph& paragraph) const;
   void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
+  bool fills_own_column(const Paragraph& paragraph) const;
   void end_sentences(Paragraph& paragraph) const;
   std::vector<size_t> loose_ends(const Paragraph& paragraph,
                                  const std::set<size_t>& numbered) const;
@@ -148,6 +156,9 @@ class ParagraphFinder {
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
   bool runs_over(const Paragraph& paragraph, double edge) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
+  std::vector<size_t> others_that_end_at(double edge, const Paragraph& paragraph,
+                                         double exact) const;
+  bool others_fill(double edge, const Paragraph& paragraph, double exact) const;
   long others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const;
   bool has_rounded_places(const Line& line) const;
   bool is_stretched(const Paragraph& paragraph, double clearly = 0.025) const;
@@ -164,6 +175,7 @@ class ParagraphFinder {
   bool have_different_gaps(const Paragraph& paragraph) const;
   double natural_gap(size_t last) const;
   bool has_usual_gap(size_t last) const;
+  bool stand_in_columns(const Line& line, const Line& next) const;
   bool ends_by_hand(const Line& line, const Line& next, double room) const;
   void justify_like_others(Paragraph& paragraph, const std::vector<Paragraph>& all) const;
   bool is_inside_column(const Line& line, double right) const;
@@ -178,6 +190,8 @@ class ParagraphFinder {
   bool is_name_below(const Line& line, const Line& next) const;
   bool is_short_block(const Paragraph& paragraph, double needed) const;
   bool had_room_in_box(const Paragraph& paragraph) const;
+  bool are_two_titles(const Line& line, const Line& next) const;
+  bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_lines.cpp

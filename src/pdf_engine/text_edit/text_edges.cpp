@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "pdf_engine/fonts/font_names.h"
+#include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
 
@@ -149,6 +150,28 @@ bool ParagraphFinder::has_one_stretched_line(const Paragraph& paragraph) const {
   return widest > 0 && gap > wider * widest && line.right - line.left > long_line * line.size;
 }
 
+/// Where the texts at its right begin, if more than one of its lines has such a neighbour. Short
+/// names in front of them were not made to fill a column.
+double ParagraphFinder::next_column(const Paragraph& paragraph) const {
+  constexpr double narrowest = 8;
+  constexpr size_t several = 2;
+  double left = INFINITY, right = -INFINITY, width = 0;
+  for (const size_t i : paragraph.lines) {
+    right = std::max(right, lines_[i].right);
+    width = std::max(width, (lines_[i].right - lines_[i].left) / lines_[i].size);
+  }
+  size_t beside = 0;
+  for (const size_t i : paragraph.lines) {
+    double next = INFINITY;
+    for (const size_t k : near(lines_[i].base, lines_[i].base, 0.3 * lines_[i].size))
+      if (same_frame(lines_[i], lines_[k]) && lines_[k].left > right)
+        next = std::min(next, lines_[k].left);
+    beside += std::isfinite(next);
+    left = std::min(left, next);
+  }
+  return beside < several || width < narrowest ? INFINITY : left;
+}
+
 void ParagraphFinder::measure(Paragraph& paragraph) const {
   size_t count = paragraph.lines.size();
   const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines[count - 1]];
@@ -176,7 +199,8 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     });
   };
   // Nor do lines count that would not fit into its cell.
-  const double border = count > 1 ? cell_around(first, last).second : INFINITY;
+  const double border =
+      count > 1 ? std::min(cell_around(first, last).second, next_column(paragraph)) : INFINITY;
   for (size_t i : near(last.base, first.base, 30 * size))
     if (const Line& other = lines_[i];
         other.right < border && !is_repeated(other) && !ends_with_square_stop(other) &&
@@ -271,11 +295,43 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
         i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
         ends_early(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], paragraph));
   for (const size_t i : loose_ends(paragraph, numbered)) paragraph.ends_early[i] = false;
+  if (const auto early = static_cast<size_t>(std::ranges::count(paragraph.ends_early, true) - 1);
+      early > 0 && fills_own_column(paragraph)) {
+    constexpr std::u32string_view stops = U".:!?";
+    const bool is_narrower = 2 * early + 1 > count;
+    if (is_narrower) paragraph.right = longest;
+    for (size_t i = 0; i + 1 < count; ++i)
+      if (is_narrower || !stops.contains(lines_[paragraph.lines[i]].text.back()))
+        paragraph.ends_early[i] = numbered.contains(i + 1);
+  }
   end_sentences(paragraph);
   // Where half of the lines in the middle were ended by hand, the longest one was, too.
   if (paragraph.alignment == Alignment::Center && count > 2 &&
       2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
     paragraph.ends_early.assign(count, true);
+}
+
+/// Prose in a narrower column than the texts around it: no line had room for the next word beside
+/// the longest one, and most go on in small letters.
+bool ParagraphFinder::fills_own_column(const Paragraph& paragraph) const {
+  constexpr double narrowest = 8, exact = 0.1, usual = 3;
+  constexpr size_t fewest = 4, few = 6;
+  const size_t breaks = paragraph.lines.size() - 1;
+  if (breaks + 1 < fewest || paragraph.alignment != Alignment::Left) return false;
+  double edge = -INFINITY, words = 0;
+  for (const size_t i : paragraph.lines) edge = std::max(edge, lines_[i].right);
+  size_t small = 0, early = 0;
+  for (size_t i = 0; i < breaks; ++i) {
+    const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
+    if (has_signs_of_code(line) || begins_code(paragraph, i + 1) || has_marker(next) ||
+        is_figure(next) || line.right - line.left < narrowest * line.size ||
+        (i > 0 && std::abs(line.left - next.left) > exact * line.size))
+      return false;
+    early += line.right + word_gap * line.size + width_of_first_word(next) < edge;
+    small += !begins_sentence(next.text);
+    words += length_in_words(line.text);
+  }
+  return early <= breaks / few && 2 * small > breaks && words > usual * static_cast<double>(breaks);
 }
 
 /// Its sentence ends, and the next word would have had room.
@@ -505,17 +561,34 @@ bool ParagraphFinder::ends_there_by_accident(const Paragraph& paragraph) const {
 }
 
 /// Wherever they begin, as the entries of a bibliography do.
-long ParagraphFinder::others_end_at(double edge, const Paragraph& paragraph, double exact) const {
+std::vector<size_t> ParagraphFinder::others_that_end_at(double edge, const Paragraph& paragraph,
+                                                        double exact) const {
   constexpr double around = 15, shortest = 15;
   const Line& first = lines_[paragraph.lines[0]];
-  return std::ranges::count_if(near(first.base, first.base, around * first.size), [&](size_t i) {
+  std::vector<size_t> others;
+  for (const size_t i : near(first.base, first.base, around * first.size)) {
     const Line& other = lines_[i];
-    return same_frame(first, other) && std::abs(other.right - edge) <= exact * first.size &&
-           other.right - other.left > shortest * first.size &&
-           std::ranges::none_of(paragraph.lines, [&](size_t own) {
-             return own == i || lines_[own].text == other.text;
-           });
-  });
+    if (same_frame(first, other) && std::abs(other.right - edge) <= exact * first.size &&
+        other.right - other.left > shortest * first.size &&
+        std::ranges::none_of(paragraph.lines, [&](size_t own) {
+          return own == i || lines_[own].text == other.text;
+        }))
+      others.push_back(i);
+  }
+  return others;
+}
+
+long ParagraphFinder::others_end_at(double edge, const Paragraph& paragraph, double exact) const {
+  return std::ssize(others_that_end_at(edge, paragraph, exact));
+}
+
+/// One line may end there by accident, too: then its gaps are as wide as its blanks.
+bool ParagraphFinder::others_fill(double edge, const Paragraph& paragraph, double exact) const {
+  const std::vector<size_t> others = others_that_end_at(edge, paragraph, exact);
+  if (others.size() != 1) return !others.empty();
+  const Line& other = lines_[others[0]];
+  const double blank = blank_in(other);
+  return blank <= 0 || std::abs(word_gap_of(other) - blank) > exact * other.size;
 }
 
 /// Some programs round the places of words: no two gaps are equal, whether they fill a line or not.
@@ -617,7 +690,7 @@ bool ParagraphFinder::is_ragged_pair(const Paragraph& paragraph) const {
   const Line& first = lines_[paragraph.lines[0]];
   const double gap = word_gap_of(first), usual = natural_gap(paragraph.lines[1]);
   return gap > 0 && usual > 0 && std::abs(gap - usual) < exact * first.size &&
-         others_end_at(first.right, paragraph, exact) == 0;
+         !others_fill(first.right, paragraph, exact);
 }
 
 /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
@@ -638,7 +711,7 @@ bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) co
     ++(is_narrow ? narrow : usual);
   }
   if (usual > 1 && narrow == 0) return true;
-  return usual > 0 && usual >= narrow && others_end_at(edge, paragraph, exact) == 0;
+  return usual > 0 && usual >= narrow && !others_fill(edge, paragraph, exact);
 }
 
 /// How wide the first blank of a line is; 0 if it has none, but gaps.
@@ -766,6 +839,13 @@ bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
   const size_t above = paragraph.lines[i - 1], line = paragraph.lines[i];
   const auto &upper = entries_[above], &lower = entries_[line];
   if (upper.is_spread && lower.is_spread) return true;
+  // A brace at the end of one line tells what all of them are.
+  constexpr std::u32string_view braces = U"{}";
+  if (upper.is_typewriter && lower.is_typewriter && upper.has_one_width && lower.has_one_width &&
+      std::ranges::any_of(paragraph.lines, [&](size_t k) {
+        return entries_[k].has_one_width && braces.contains(lines_[k].text.back());
+      }))
+    return true;
   // Short lines hardly tell, but their font does.
   const bool is_same = upper.is_typewriter && lower.has_one_width && lower.font == upper.font;
   if (!lower.is_typewriter && !is_same) return false;
@@ -873,6 +953,24 @@ bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) 
   });
 }
 
+/// "aExtension  The extension", above "aClass      The class".
+bool ParagraphFinder::stand_in_columns(const Line& line, const Line& next) const {
+  constexpr double wide = 1.5, least = 0.4, exact = 0.05;
+  if (std::abs(line.left - next.left) > exact * line.size) return false;
+  const auto begins_behind_gap = [&](const Line& it, double gap, auto is_there) {
+    for (size_t i = 1; i < it.glyphs.size(); ++i) {
+      const double left = left_of(page_, it, it.glyphs[i]);
+      if (left - right_of(page_, it, it.glyphs[i - 1]) > gap * it.size && is_there(left))
+        return true;
+    }
+    return false;
+  };
+  return begins_behind_gap(next, wide, [&](double left) {
+    return begins_behind_gap(
+        line, least, [&](double other) { return std::abs(left - other) < exact * line.size; });
+  });
+}
+
 /// Each line of a box begins anew, and left room for the first word of the next one: nothing but
 /// their writer ended them.
 bool ParagraphFinder::had_room_in_box(const Paragraph& paragraph) const {
@@ -896,6 +994,38 @@ bool ParagraphFinder::had_room_in_box(const Paragraph& paragraph) const {
       return false;
   }
   return true;
+}
+
+/// Two lines that begin anew, and no sentence goes on from one to the other.
+bool ParagraphFinder::are_two_titles(const Line& line, const Line& next) const {
+  constexpr double exact = 0.1;
+  constexpr std::u32string_view open = U",-\u00ad/&";
+  const char32_t last = line.text[line.text.rfind(U' ') + 1];
+  return std::abs(line.left - next.left) < exact * line.size && !open.contains(line.text.back()) &&
+         begins_sentence(next.text) && !hangs_behind_marker(line, next) &&
+         !pdf::fonts::may_break_between(line.text.back(), next.text.front()) &&
+         (!u_isULowercase(static_cast<UChar32>(last)) || line.text.ends_with(U')'));
+}
+
+/// Nothing but white stands between a line and the margin of the page, which is as wide as the one
+/// at the left: whatever made it end there, it was not the end of a column.
+bool ParagraphFinder::is_free_to_margin(const Line& line, const Line& next, double needed) const {
+  constexpr double more = 1, widest_margin = 0.2;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
+  const double right = std::max(line.right, next.right), end = right + needed + more * line.size;
+  if (end > area.right - std::min(line.left - area.left, widest_margin * area.width()))
+    return false;
+  const pdf::Rect beside{right, next.base, end, line.base + 0.5 * line.size};
+  return std::ranges::none_of(page_.obstacles,
+                              [&](const Obstacle& obstacle) {
+                                const pdf::Rect box = content::bounds(turn, obstacle.box);
+                                return box.left < beside.right && box.right > beside.left &&
+                                       box.bottom < beside.top && box.top > beside.bottom;
+                              }) &&
+         std::ranges::none_of(near(next.base, line.base, line.size), [&](size_t i) {
+           return same_frame(line, lines_[i]) && lines_[i].right > right && lines_[i].left < end;
+         });
 }
 
 /// The next line's first word would still have fitted.
@@ -926,14 +1056,33 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   // Two texts in a box that had room for another word.
   const double in_box = cell_right(line, next) - line.right;
   if (is_vague && paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
-      in_box > needed + 0.5 * line.size && u_isUUppercase(static_cast<UChar32>(next.text[0])))
+      in_box > needed + 0.5 * line.size &&
+      (begins_sentence(next.text) || u_isdigit(static_cast<UChar32>(next.text[0]))))
     return true;
+  // No full line of justified text ends before its sentence does.
+  constexpr std::u32string_view pauses = U".:;!?";
+  const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
+                       std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
   if (had_room_in_box(paragraph)) return true;
+  // Each with its own remark in brackets, or with room for more.
+  if (paragraph.lines.size() == 2 && paragraph.alignment == Alignment::Left &&
+      are_two_titles(line, next) &&
+      ((line.text.ends_with(U')') && next.text.ends_with(U')')) ||
+       (is_vague && is_free_to_margin(line, next, needed))))
+    return true;
+  // No last line begins so far from the left and ends where the first one does: both stand at the
+  // right.
+  constexpr double farther = 3, exact = 0.05;
+  if (paragraph.alignment == Alignment::Left && next.left > line.left + farther * line.size &&
+      std::abs(next.right - line.right) < exact * line.size &&
+      next.right - next.left < (line.right - line.left) / 2)
+    return true;
   // Links have a colour of their own.
   const auto colour_of = [&](size_t glyph) -> const std::string& {
     return page_.shown[page_.glyphs[glyph].shown].fill;
   };
-  if (is_address(next.text) && colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
+  if (!goes_on && is_address(next.text) &&
+      colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
     return true;
   // A command stands by itself, further in than the sentence that tells of it.
   constexpr double further = 0.6;
@@ -952,8 +1101,9 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return true;
   // Behind the first, only a line that begins on purpose is indented.
   const bool is_first = &line == &lines_[paragraph.lines[0]];
-  if (begin_alike(line.text, next.text) || (!is_first && paragraph.alignment == Alignment::Left &&
-                                            next.left > line.left + 0.6 * line.size))
+  if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
+      (!is_first && paragraph.alignment == Alignment::Left &&
+       next.left > line.left + 0.6 * line.size))
     return true;
   if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)) ||
       ends_justified(line, next, paragraph) ||
@@ -980,6 +1130,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool are_items = (has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          has_picture_before(next) ||
+                         (has_colour_before(line) && has_colour_before(next)) ||
                          (has_circle_before(line) && has_circle_before(next));
   const bool are_figures = is_figure(line) && is_figure(next);
   constexpr double longest_statement = 6;

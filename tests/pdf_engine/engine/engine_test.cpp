@@ -152,6 +152,33 @@ TEST(Engine, DrawsCommentsThatBringNoLook) {
   EXPECT_THAT(pixel(62, 80), ElementsAre(255, 0, 255)) << "a stamp's frame";
 }
 
+TEST(Engine, DrawsShapesWithOutlinesThatHardlyAnyoneSees) {
+  Engine engine = test_engine();
+  const auto document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Count 1 /Kids [3 0 R] /MediaBox [0 0 100 100] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /ExtGState << /Half << "
+               "/ca 0.5 /CA 0.5 >> /No << /ca 1 /CA 0 >> >> /Pattern << /Lines 5 0 R >> >> >>",
+               pdf::stream_object("",
+                                  "/Half gs 1 0 0 rg -30000 -30000 60000 60000 re B "
+                                  "/No gs /Pattern cs /Lines scn 0 0 50 50 re B"),
+               pdf::stream_object("/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 10 10] "
+                                  "/XStep 10 /YStep 10 /Resources << >>",
+                                  "0 0 1 RG 10 w 0 5 m 10 5 l S")}))
+          .wait());
+  const auto picture = need(
+      engine.render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
+          .wait());
+  const auto pixel = [&](size_t x, size_t y) {
+    const uint8_t* at = &picture.pixels[4 * (100 * y + x)];
+    return std::vector<int>{at[2], at[1], at[0]};
+  };
+  EXPECT_NEAR(pixel(75, 25)[1], 128, 5) << "far larger than the page";
+  EXPECT_THAT(pixel(25, 75), ElementsAre(0, 0, 255)) << "the lines of a pattern";
+}
+
 TEST(Engine, DrawsFieldsAsTheirFileSays) {
   const std::string green =
       "<< /Type /XObject /Subtype /Form /BBox [0 0 9 9] /Length 20 >>\nstream\n"
@@ -781,6 +808,70 @@ TEST(Engine, DrawsLettersOfFontsThatTheFileDoesNotBring) {
     for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
     EXPECT_GT(dark, 1000) << font;
   }
+}
+
+TEST(Engine, DrawsFontsThatTheFileDoesNotBringLikeTheirOwn) {
+  Engine engine = test_engine();
+  const auto ink = [&](const std::string& name, int flags, int stem, char letter = 'H') {
+    const auto document = need(
+        engine
+            .open_bytes(pdf::small_pdf(
+                {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+                 "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R /Resources "
+                 "<< /Font << /F 5 0 R >> >> >>",
+                 pdf::stream_object("",
+                                    "BT /F 100 Tf 10 12 Td (" + std::string(1, letter) + ") Tj ET"),
+                 fmt::format(
+                     "<< /Type /Font /Subtype /Type1 /BaseFont /{0} /FirstChar {1:d} /LastChar "
+                     "{1:d} /Widths [722] /FontDescriptor 6 0 R >>",
+                     name, letter),
+                 fmt::format("<< /Type /FontDescriptor /FontName /{} /Flags {} /StemV {} >>", name,
+                             flags, stem)}))
+            .wait());
+    const auto page = need(
+        engine
+            .render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
+            .wait());
+    size_t dark = 0;
+    for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
+    return static_cast<double>(dark);
+  };
+  constexpr int sans = 32, serif = 34, typewriter = 33;
+  EXPECT_GT(ink("Frutiger-Black", sans, 208), 1.1 * ink("Frutiger", sans, 88));
+  EXPECT_LT(ink("Garamond", serif, 92), 1.1 * ink("Times-Roman", serif, 84));
+  EXPECT_GT(ink("Consolas", typewriter, 80, 'l'), 1.3 * ink("Frutiger", sans, 80, 'l'));
+}
+
+TEST(Engine, DrawsJapaneseFontsAsBoldAsTheyAre) {
+  Engine engine = test_engine();
+  const auto ink = [&](const std::string& name, int stem) {
+    const auto document = need(
+        engine
+            .open_bytes(pdf::small_pdf(
+                {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+                 "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R /Resources "
+                 "<< /Font << /F 5 0 R >> >> >>",
+                 pdf::stream_object("", "BT /F 100 Tf 0 12 Td <672c> Tj ET"),
+                 "<< /Type /Font /Subtype /Type0 /BaseFont /" + name +
+                     " /Encoding /UniJIS-UTF16-H /DescendantFonts [6 0 R] >>",
+                 "<< /Type /Font /Subtype /CIDFontType0 /BaseFont /" + name +
+                     " /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 1 >> "
+                     "/FontDescriptor 7 0 R >>",
+                 fmt::format("<< /Type /FontDescriptor /FontName /{} /Flags 6 /StemV {} >>", name,
+                             stem)}))
+            .wait());
+    const auto page = need(
+        engine
+            .render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
+            .wait());
+    size_t dark = 0;
+    for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
+    return static_cast<double>(dark);
+  };
+  const double usual = ink("MS-Mincho", 80);
+  if (usual == 0) GTEST_SKIP() << "no Japanese font is installed";
+  EXPECT_LT(ink("MS-Mincho", 95), 1.2 * usual);
+  EXPECT_GT(ink("MS-Mincho,Bold", 95), 1.2 * usual);
 }
 
 TEST(Engine, FollowsLinksThatTurnPages) {
