@@ -519,6 +519,18 @@ TEST(Engine, ReadsALetterWithTheCodeOfABlank) {
   EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "or, or o orro ro");
 }
 
+TEST(Engine, ReadsLinesOfLettersThatTheWholePageMakesSmall) {
+  std::string content = ".05 0 0 .05 0 0 cm BT /F 200 Tf 1 0 0 1 1000 6000 Tm ";
+  for (const char letter : std::string_view("need one-/need/end")) {
+    if (letter == '/')
+      content += "-1100 -240 Td ";
+    else
+      content += fmt::format("({}) Tj 110 0 Td ", letter);
+  }
+  const auto document = need(test_engine().open_bytes(with_third_page(content + "ET")).wait());
+  EXPECT_EQ(need(test_engine().plain_text(document.document, 2u).wait()), "need oneneed\r\nend");
+}
+
 TEST(Engine, ReadsTheNumbersAlongAnAxis) {
   std::string axis;
   for (int i = 0; i < 5; ++i)
