@@ -125,15 +125,37 @@ class BlankMender {
     for (size_t i = 1; i + 2 < letters_.size(); ++i) {
       if (!breaks(i) || is_blank(i - 1) || is_blank(i + 2)) continue;
       const bool is_single = i == 1 || is_blank(i - 2) || i + 3 == letters_.size() || breaks(i + 3);
-      if (!is_single || !are_side_by_side(letters_[i - 1].last, letters_[i + 2].first)) continue;
+      const int letter = letters_[i - 1].last, next = letters_[i + 2].first;
+      const auto step = room_before_step(letter, next);
+      if (!step && (!is_single || !are_side_by_side(letter, next))) continue;
       joined.insert(joined.end(), letters_.begin() + static_cast<ptrdiff_t>(kept),
                     letters_.begin() + static_cast<ptrdiff_t>(i));
+      if (step && *step > 0.12f) {
+        joined.push_back({.code = ' ', .first = letter, .last = letter, .separates = true});
+        joined.back().is_missing = true;
+      }
       kept = i + 2;
       letters_[kept].is_behind_other = true;
     }
     if (kept == 0) return;
     joined.insert(joined.end(), letters_.begin() + static_cast<ptrdiff_t>(kept), letters_.end());
     letters_ = std::move(joined);
+  }
+
+  /// "1st" with small raised letters is one line to readers, also where the next word goes on
+  /// lower. Answers the room in front of such a step, as a part of the larger size; none for other
+  /// letters.
+  std::optional<float> room_before_step(int letter, int next) const {
+    FS_RECTF a{}, b{};
+    if (!pdfium.FPDFText_GetLooseCharBox(text_, letter, &a) ||
+        !pdfium.FPDFText_GetLooseCharBox(text_, next, &b) || b.left < (a.left + a.right) / 2)
+      return std::nullopt;
+    const auto [small, large] = std::minmax({size_of(text_, letter), size_of(text_, next)});
+    const double up = std::abs(origin(text_, next).y - origin(text_, letter).y);
+    const float room = (b.left - a.right) / large;
+    const bool is_step = small > 0.5f * large && small < 0.9f * large && up < 0.55 * large &&
+                         room > -0.15f && room < 0.6f;
+    return is_step ? std::optional(room) : std::nullopt;
   }
 
   bool are_side_by_side(int letter, int next) const {

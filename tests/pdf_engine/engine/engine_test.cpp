@@ -531,6 +531,17 @@ TEST(Engine, ReadsLinesOfLettersThatTheWholePageMakesSmall) {
   EXPECT_EQ(need(test_engine().plain_text(document.document, 2u).wait()), "need oneneed\r\nend");
 }
 
+TEST(Engine, ReadsRaisedLettersAsAPartOfTheirLine) {
+  const auto document = need(
+      test_engine()
+          .open_bytes(with_third_page("BT /F 12 Tf 20 300 Td (the 1) Tj 8 0 0 8 46.7 304.7 Tm /F "
+                                      "1 Tf (st) Tj 12 0 0 12 56 300 Tm (page) Tj ET"))
+          .wait());
+  EXPECT_EQ(need(test_engine().plain_text(document.document, 2u).wait()), "the 1st page");
+  EXPECT_EQ(need(test_engine().find_text(document.document, {.text = "1st page"}).wait()).size(),
+            1u);
+}
+
 TEST(Engine, ReadsTheNumbersAlongAnAxis) {
   std::string axis;
   for (int i = 0; i < 5; ++i)
