@@ -54,6 +54,8 @@ const Names& names_of(const FontLook& look) {
 
 std::string family_key(std::string_view name) {
   if (size_t tag = name.find('+'); tag != name.npos) name.remove_prefix(tag + 1);
+  // Composite fonts may add how their characters are encoded.
+  name = name.substr(0, name.find("-Identity-"));
   std::string key = foundation::lower_case(name.substr(0, name.find(',')));
   std::erase_if(key, [](char c) { return !((c >= '0' && c <= '9') || (c >= 'a' && c <= 'z')); });
   for (std::string_view style :
