@@ -680,7 +680,8 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "April, and all of the) Tj T* (clocks were striking.) Tj ET",
        "It was a bright cold day in April, and all of the clocks were striking."},
       {"a line that a formula pushes further down",
-       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and all of its old clocks) Tj "
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and all of its old clocks) "
+       "Tj "
        "T* "
        "(in the garden of the house were striking, one beside the) Tj 0 -15 Td (other one there.) "
        "Tj "
@@ -1711,6 +1712,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"what lies beside the line of a fraction",
        "0.4 w 26 303 m 48.8 303 l S BT /F 10 Tf 29 306 Td (one) Tj -3 -13 Td (other) Tj ET", "one",
        "one and more"},
+      {"a blank to be filled in behind the last line",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
+       "were "
+       "striking) Tj ET 112 283 m 198 283 l S",
+       "It was a bright cold day in April, and the clocks were striking",
+       "It was a bright and very cold day in April, and the clocks were striking"},
       {"the end of a table that is open at the right",
        "10 314 m 150 314 l 60 286 m 60 314 l S BT /F 10 Tf 12 TL 15 298 Td (Apples) Tj "
        "1 0 0 1 65 304 Tm (The red ones of) Tj T* (the garden) Tj ET",
