@@ -1170,6 +1170,8 @@ TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
 TEST_F(EditPage, EquationsStayBelowEachOther) {
   open("BT /F 10 Tf 50 300 Td (a + b = c) Tj 16.96 -14 Td (a = c + d) Tj ET");
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
+  open("BT /F 10 Tf 50 300 Td (0 = c + d) Tj 8.34 -14 Td (= c) Tj ET");
+  EXPECT_EQ(places("0 = c + d", "a0 = c + d"), "44 a0 58 = 67 c 75 + 83 d");
 }
 
 TEST_F(EditPage, FullLastLinesStayFull) {
