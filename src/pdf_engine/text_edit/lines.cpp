@@ -95,8 +95,15 @@ class Finder {
       if (4 * words.size() < 3 * all) continue;
       std::ranges::sort(words, {}, &Word::gap);
       const size_t tenth = words.size() / 10;
-      if (words[words.size() / 2].gap > least &&
-          words[words.size() - 1 - tenth].gap - words[tenth].gap > clearly)
+      const double gap = words[words.size() / 2].gap;
+      const double differs = words[words.size() - 1 - tenth].gap - words[tenth].gap;
+      // Letters of one width may be spread out a little as well.
+      constexpr double spread = 0.05, widest = 0.95;
+      const auto [low_width, high_width] =
+          std::ranges::minmax(words, {}, [](const Word& it) { return it.cell - it.gap; });
+      const bool has_one_width =
+          high_width.cell - high_width.gap - low_width.cell + low_width.gap < spread / 5;
+      if (cell < widest && gap > least && (differs > clearly || (has_one_width && gap > spread)))
         cells_[font] = cell;
     }
   }
@@ -1281,8 +1288,8 @@ class Finder {
     const auto is_plain = [](const std::u32string& text) {
       return text.size() == 1 && u_isalnum(static_cast<UChar32>(text[0])) != 0;
     };
-    if (!is_dense && gap > farthest * line.size && is_plain(last) && is_plain(next) &&
-        u_isUUppercase(static_cast<UChar32>(last[0])) == 0 &&
+    if (line.cell == 0 && !is_dense && gap > farthest * line.size && is_plain(last) &&
+        is_plain(next) && u_isUUppercase(static_cast<UChar32>(last[0])) == 0 &&
         page_.shown[page_.glyphs[before].shown].state.font ==
             page_.shown[page_.glyphs[glyph].shown].state.font)
       return true;

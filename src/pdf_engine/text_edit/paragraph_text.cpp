@@ -56,12 +56,12 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
   if (ends_file_name(word, next_line) || (word.ends_with(U':') && next_line.starts_with(U"//")))
     return true;
   // "--" and "main-menu", where other options stand as well: else it is a dash.
-  const auto has_option = [](std::u32string_view text) {
-    const size_t option = text.find(U" --");
-    return option != text.npos && option + 3 < text.size() &&
-           u_islower(static_cast<UChar32>(text[option + 3]));
+  const auto has_option = [&](std::u32string_view text) {
+    const size_t option = text.find(U" " + std::u32string(word)), end = option + 1 + word.size();
+    return option != text.npos && end < text.size() &&
+           u_islower(static_cast<UChar32>(text[end])) != 0;
   };
-  if (word == U"--")
+  if (word == U"--" || word == U"-")
     return u_islower(static_cast<UChar32>(next)) && (has_option(line) || has_option(next_line));
   if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
   const char32_t before = line[line.size() - 2];
@@ -1372,6 +1372,8 @@ double RowBuilder::letter_gap(const Anchor& anchor, double said) const {
 
 double RowBuilder::overlap_of(char32_t letter, char32_t sign) const {
   constexpr double least = 0.3;
+  // Letters stand closer than their widths say where a file has none for them.
+  if (u_isalnum(static_cast<UChar32>(letter)) && u_isalnum(static_cast<UChar32>(sign))) return 0;
   for (const size_t number : paragraph_.lines) {
     const Line& line = lines_[number];
     for (size_t i = 1; i < line.text.size(); ++i) {

@@ -770,13 +770,31 @@ double Room::right_end(double base, double from, double wanted) const {
 }
 
 double Room::left_end(double base, double from, double wanted) const {
-  double end = std::max({wanted, area_.left + 0.5 * size_, border_left_});
+  const double farthest = std::max({wanted, area_.left + 0.5 * size_, border_left_});
+  double end = farthest, closest = farthest;
   for_each_beside(base, [&](const Box& box) {
-    if (box.box.right <= from + 0.1 * size_ || reaches_in(-box.box.right, -box.box.left, -from))
+    if (box.box.right <= from + 0.1 * size_ || reaches_in(-box.box.right, -box.box.left, -from)) {
       end = std::max(end, box.box.right + box.distance);
-    if (lies_across(box, base, from)) end = from;
+      closest = std::max(closest, box.box.right + std::min(box.distance, 0.35 * size_));
+    }
+    if (lies_across(box, base, from)) end = closest = from;
   });
-  return std::min(end, from);
+  return std::min({end, std::max(closest, first_of_column(base)), from});
+}
+
+/// Where the longest of the numbers above and below begins, which end where this one does.
+double Room::first_of_column(double base) const {
+  constexpr double around = 15, exact = 0.05;
+  double left = INFINITY;
+  if (paragraph_.lines.size() > 1) return left;
+  const Line& own = lines_[paragraph_.lines[0]];
+  for (const Line& line : lines_)
+    if (!line.hidden && dot(line.along, own.along) > 0.99 &&
+        std::abs(line.base - base) < around * size_ &&
+        std::abs(line.right - own.right) < exact * size_ &&
+        std::abs(line.size - size_) < exact * size_ && line.text.find(U' ') == line.text.npos)
+      left = std::min(left, line.left);
+  return left;
 }
 
 bool Room::is_in_middle(double base, double left, double right) const {

@@ -94,6 +94,7 @@ class Room {
   template <class Use>
   void for_each_beside(double base, Use use) const;
 
+  double first_of_column(double base) const;
   void add_white_between_lines();
   void find_frames();
   void find_surroundings(const pdf::Rect& own);

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "pdf_engine/fonts/font_names.h"
+#include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
 
@@ -322,8 +323,8 @@ bool ParagraphFinder::fills_own_column(const Paragraph& paragraph) const {
   size_t small = 0, early = 0;
   for (size_t i = 0; i < breaks; ++i) {
     const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
-    if (has_signs_of_code(line) || has_marker(next) || is_figure(next) ||
-        line.right - line.left < narrowest * line.size ||
+    if (has_signs_of_code(line) || begins_code(paragraph, i + 1) || has_marker(next) ||
+        is_figure(next) || line.right - line.left < narrowest * line.size ||
         (i > 0 && std::abs(line.left - next.left) > exact * line.size))
       return false;
     early += line.right + word_gap * line.size + width_of_first_word(next) < edge;
@@ -838,6 +839,13 @@ bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
   const size_t above = paragraph.lines[i - 1], line = paragraph.lines[i];
   const auto &upper = entries_[above], &lower = entries_[line];
   if (upper.is_spread && lower.is_spread) return true;
+  // A brace at the end of one line tells what all of them are.
+  constexpr std::u32string_view braces = U"{}";
+  if (upper.is_typewriter && lower.is_typewriter && upper.has_one_width && lower.has_one_width &&
+      std::ranges::any_of(paragraph.lines, [&](size_t k) {
+        return entries_[k].has_one_width && braces.contains(lines_[k].text.back());
+      }))
+    return true;
   // Short lines hardly tell, but their font does.
   const bool is_same = upper.is_typewriter && lower.has_one_width && lower.font == upper.font;
   if (!lower.is_typewriter && !is_same) return false;
@@ -945,6 +953,24 @@ bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) 
   });
 }
 
+/// "aExtension  The extension", above "aClass      The class".
+bool ParagraphFinder::stand_in_columns(const Line& line, const Line& next) const {
+  constexpr double wide = 1.5, least = 0.4, exact = 0.05;
+  if (std::abs(line.left - next.left) > exact * line.size) return false;
+  const auto begins_behind_gap = [&](const Line& it, double gap, auto is_there) {
+    for (size_t i = 1; i < it.glyphs.size(); ++i) {
+      const double left = left_of(page_, it, it.glyphs[i]);
+      if (left - right_of(page_, it, it.glyphs[i - 1]) > gap * it.size && is_there(left))
+        return true;
+    }
+    return false;
+  };
+  return begins_behind_gap(next, wide, [&](double left) {
+    return begins_behind_gap(
+        line, least, [&](double other) { return std::abs(left - other) < exact * line.size; });
+  });
+}
+
 /// Each line of a box begins anew, and left room for the first word of the next one: nothing but
 /// their writer ended them.
 bool ParagraphFinder::had_room_in_box(const Paragraph& paragraph) const {
@@ -968,6 +994,38 @@ bool ParagraphFinder::had_room_in_box(const Paragraph& paragraph) const {
       return false;
   }
   return true;
+}
+
+/// Two lines that begin anew, and no sentence goes on from one to the other.
+bool ParagraphFinder::are_two_titles(const Line& line, const Line& next) const {
+  constexpr double exact = 0.1;
+  constexpr std::u32string_view open = U",-\u00ad/&";
+  const char32_t last = line.text[line.text.rfind(U' ') + 1];
+  return std::abs(line.left - next.left) < exact * line.size && !open.contains(line.text.back()) &&
+         begins_sentence(next.text) && !hangs_behind_marker(line, next) &&
+         !pdf::fonts::may_break_between(line.text.back(), next.text.front()) &&
+         (!u_isULowercase(static_cast<UChar32>(last)) || line.text.ends_with(U')'));
+}
+
+/// Nothing but white stands between a line and the margin of the page, which is as wide as the one
+/// at the left: whatever made it end there, it was not the end of a column.
+bool ParagraphFinder::is_free_to_margin(const Line& line, const Line& next, double needed) const {
+  constexpr double more = 1, widest_margin = 0.2;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
+  const double right = std::max(line.right, next.right), end = right + needed + more * line.size;
+  if (end > area.right - std::min(line.left - area.left, widest_margin * area.width()))
+    return false;
+  const pdf::Rect beside{right, next.base, end, line.base + 0.5 * line.size};
+  return std::ranges::none_of(page_.obstacles,
+                              [&](const Obstacle& obstacle) {
+                                const pdf::Rect box = content::bounds(turn, obstacle.box);
+                                return box.left < beside.right && box.right > beside.left &&
+                                       box.bottom < beside.top && box.top > beside.bottom;
+                              }) &&
+         std::ranges::none_of(near(next.base, line.base, line.size), [&](size_t i) {
+           return same_frame(line, lines_[i]) && lines_[i].right > right && lines_[i].left < end;
+         });
 }
 
 /// The next line's first word would still have fitted.
@@ -995,18 +1053,43 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (is_vague && is_name(line.text) && is_name(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
+  // "int main()" above "try": all of the next line would have fitted.
+  const auto has_one_width = [&](const Line& it) {
+    return entries_[static_cast<size_t>(&it - lines_.data())].has_one_width;
+  };
+  if (is_vague && has_one_width(line) && has_one_width(next) &&
+      is_free_to_margin(line, next, next.right - next.left + line.size))
+    return true;
   // Two texts in a box that had room for another word.
   const double in_box = cell_right(line, next) - line.right;
   if (is_vague && paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
       in_box > needed + 0.5 * line.size &&
       (begins_sentence(next.text) || u_isdigit(static_cast<UChar32>(next.text[0]))))
     return true;
+  // No full line of justified text ends before its sentence does.
+  constexpr std::u32string_view pauses = U".:;!?";
+  const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
+                       std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
   if (had_room_in_box(paragraph)) return true;
+  // Each with its own remark in brackets, or with room for more.
+  if (paragraph.lines.size() == 2 && paragraph.alignment == Alignment::Left &&
+      are_two_titles(line, next) &&
+      ((line.text.ends_with(U')') && next.text.ends_with(U')')) ||
+       (is_vague && is_free_to_margin(line, next, needed))))
+    return true;
+  // No last line begins so far from the left and ends where the first one does: both stand at the
+  // right.
+  constexpr double farther = 3, exact = 0.05;
+  if (paragraph.alignment == Alignment::Left && next.left > line.left + farther * line.size &&
+      std::abs(next.right - line.right) < exact * line.size &&
+      next.right - next.left < (line.right - line.left) / 2)
+    return true;
   // Links have a colour of their own.
   const auto colour_of = [&](size_t glyph) -> const std::string& {
     return page_.shown[page_.glyphs[glyph].shown].fill;
   };
-  if (is_address(next.text) && colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
+  if (!goes_on && is_address(next.text) &&
+      colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
     return true;
   // A command stands by itself, further in than the sentence that tells of it.
   constexpr double further = 0.6;
@@ -1025,8 +1108,9 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return true;
   // Behind the first, only a line that begins on purpose is indented.
   const bool is_first = &line == &lines_[paragraph.lines[0]];
-  if (begin_alike(line.text, next.text) || (!is_first && paragraph.alignment == Alignment::Left &&
-                                            next.left > line.left + 0.6 * line.size))
+  if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
+      (!is_first && paragraph.alignment == Alignment::Left &&
+       next.left > line.left + 0.6 * line.size))
     return true;
   if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)) ||
       ends_justified(line, next, paragraph) ||
@@ -1053,6 +1137,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool are_items = (has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          has_picture_before(next) ||
+                         (has_colour_before(line) && has_colour_before(next)) ||
                          (has_circle_before(line) && has_circle_before(next));
   const bool are_figures = is_figure(line) && is_figure(next);
   constexpr double longest_statement = 6;
