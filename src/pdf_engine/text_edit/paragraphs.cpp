@@ -679,7 +679,7 @@ size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, c
         std::abs(other.left - line.left) < apart * line.size || off_centre < exact * line.size)
       return false;
     const auto first = std::ranges::find_if(other.glyphs, is_sign);
-    return first != other.glyphs.end() && first != other.glyphs.begin() &&
+    return first != other.glyphs.end() &&
            std::abs(left_of(page, other, *first) - at) < exact * line.size;
   };
   return std::ranges::any_of(lines, is_aligned) ? *sign : nothing;

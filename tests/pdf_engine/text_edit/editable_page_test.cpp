@@ -1197,6 +1197,8 @@ TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
 TEST_F(EditPage, EquationsStayBelowEachOther) {
   open("BT /F 10 Tf 50 300 Td (a + b = c) Tj 16.96 -14 Td (a = c + d) Tj ET");
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
+  open("BT /F 10 Tf 50 300 Td (0 = c + d) Tj 8.34 -14 Td (= c) Tj ET");
+  EXPECT_EQ(places("0 = c + d", "a0 = c + d"), "44 a0 58 = 67 c 75 + 83 d");
 }
 
 TEST_F(EditPage, FullLastLinesStayFull) {
@@ -1755,6 +1757,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"what lies beside the line of a fraction",
        "0.4 w 26 303 m 48.8 303 l S BT /F 10 Tf 29 306 Td (one) Tj -3 -13 Td (other) Tj ET", "one",
        "one and more"},
+      {"a blank to be filled in behind the last line",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
+       "were "
+       "striking) Tj ET 112 283 m 198 283 l S",
+       "It was a bright cold day in April, and the clocks were striking",
+       "It was a bright and very cold day in April, and the clocks were striking"},
       {"the end of a table that is open at the right",
        "10 314 m 150 314 l 60 286 m 60 314 l S BT /F 10 Tf 12 TL 15 298 Td (Apples) Tj "
        "1 0 0 1 65 304 Tm (The red ones of) Tj T* (the garden) Tj ET",
