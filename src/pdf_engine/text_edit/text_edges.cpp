@@ -385,7 +385,9 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
 /// As typed: all letters stand below each other, whatever the lines' ends look like.
 bool ParagraphFinder::stands_on_grid(const Paragraph& paragraph) const {
   constexpr double exact = 0.1, widest = 0.8;
-  return std::ranges::all_of(paragraph.lines, [&](size_t i) {
+  // The last one does not tell whether any is stretched.
+  const size_t full = std::max<size_t>(paragraph.lines.size() - 1, 1);
+  return std::ranges::all_of(std::span(paragraph.lines).first(full), [&](size_t i) {
     const Line& line = lines_[i];
     const double step = page_.glyphs[line.glyphs[0]].width;
     return entries_[i].has_one_width && step > 0 && step < widest * line.size &&
