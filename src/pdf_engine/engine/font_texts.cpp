@@ -53,10 +53,14 @@ FontTexts FontTexts::read(EngineDocument& document, uint32_t engine_page) {
       const bool hidden = is_hidden(shown.operation.marks);
       for (const walk::Glyph& glyph : shown.glyphs) {
         const content::Place at = shown.origin(glyph);
-        if (std::abs(at.x) < 1e6 && std::abs(at.y) < 1e6)
-          texts.letters_.emplace(point_at(at.x, at.y),
-                                 Letter{at.x, at.y, font->text(glyph.code.value),
-                                        font->kind() == walk::ShownFont::Kind::Type3, hidden});
+        if (std::abs(at.x) >= 1e6 || std::abs(at.y) >= 1e6) continue;
+        walk::Glyph next = glyph;
+        next.at += glyph.advance;
+        const content::Place end = shown.origin(next);
+        texts.places_.emplace(point_at(at.x, at.y), texts.letters_.size());
+        texts.letters_.push_back({at.x, at.y, font->text(glyph.code.value),
+                                  font->kind() == walk::ShownFont::Kind::Type3, hidden,
+                                  glyph.code.value == ' ', end.x, end.y});
       }
     }
 
@@ -81,13 +85,13 @@ const FontTexts::Letter* FontTexts::at(double x, double y) const {
   const auto [left, bottom] = point_at(x - reach, y - reach);
   const auto [right, top] = point_at(x + reach, y + reach);
   for (int column = left; column <= right; ++column) {
-    const auto end = letters_.upper_bound({column, top});
-    for (auto it = letters_.lower_bound({column, bottom}); it != end; ++it)
+    const auto end = places_.upper_bound({column, top});
+    for (auto it = places_.lower_bound({column, bottom}); it != end; ++it) {
+      const Letter& letter = letters_[it->second];
       // Of two at one place, the one that is shown.
-      if (const double away =
-              std::hypot(it->second.x - x, it->second.y - y) + (it->second.is_hidden ? 0.05 : 0);
-          away < distance)
-        nearest = &it->second, distance = away;
+      const double away = std::hypot(letter.x - x, letter.y - y) + (letter.is_hidden ? 0.05 : 0);
+      if (away < distance) nearest = &letter, distance = away;
+    }
   }
   return nearest;
 }

@@ -2,6 +2,9 @@
 
 #include <unicode/uchar.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/fonts/cmap.h"
 #include "pdf_engine/fonts/encodings.h"
@@ -73,6 +76,34 @@ bool GlyphTexts::is_letter_at_blank(int index) {
   if (!font_texts_ || pdfium.FPDFText_IsGenerated(text_, index) != 0) return false;
   const FontTexts::Letter* own = own_letter(index);
   return own && own->is_drawing && !own->text.empty() && !is_white_space(own->text[0]);
+}
+
+std::vector<GlyphTexts::LeftOut> GlyphTexts::left_out_before(int index) {
+  std::vector<LeftOut> left_out;
+  if (!font_texts_ || pdfium.FPDFText_IsGenerated(text_, index) != 0) return left_out;
+  const FontTexts::Letter* const next = own_letter(index);
+  const FontTexts::Letter* letter = next ? font_texts_->before(*next) : nullptr;
+  if (!letter || !letter->is_at_blank) return left_out;
+  int known = index - 1;
+  while (known >= 0 && pdfium.FPDFText_IsGenerated(text_, known) == 1) --known;
+  const FontTexts::Letter* const last = known < 0 ? nullptr : own_letter(known);
+  FS_RECTF box{};
+  pdfium.FPDFText_GetLooseCharBox(text_, index, &box);
+  const double blank = 0.15 * std::max(box.right - box.left, box.top - box.bottom);
+  const auto gap = [](const FontTexts::Letter& a, const FontTexts::Letter& b) {
+    return std::hypot(b.x - a.end_x, b.y - a.end_y);
+  };
+  for (const FontTexts::Letter* right = next;
+       letter && letter != last && letter->is_at_blank && letter->is_drawing &&
+       !letter->text.empty() && !is_white_space(letter->text[0]);
+       right = letter, letter = font_texts_->before(*letter)) {
+    const FontTexts::Letter* left = font_texts_->before(*letter);
+    const double before = left ? gap(*left, *letter) : INFINITY, behind = gap(*letter, *right);
+    const bool ends_word = before<behind, is_apart = std::max(before, behind)> blank;
+    left_out.insert(left_out.begin(), {letter->text, ends_word, is_apart, letter->x, letter->y,
+                                       letter->end_x, letter->end_y});
+  }
+  return left_out;
 }
 
 bool GlyphTexts::is_in_word(int index, uint32_t code) const {

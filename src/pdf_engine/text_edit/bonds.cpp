@@ -65,12 +65,48 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
         std::ranges::none_of(attached, is_same))
       add_fraction(bar);
   }
+  if (paragraph.lines.size() > 1) return;
+  const auto is_half = [&](const Attached& it) {
+    return is_fraction(it) && is_in_middle(place_of(it));
+  };
+  // What is sought with "min" stands below it.
+  constexpr double small = 0.85, nearest = 0.4, farthest = 1.2;
+  const auto is_limit = [&](size_t i) {
+    const Line& line = lines[i];
+    const double below = first.base - line.base;
+    return line.size < small * size_ && below > nearest * size_ && below < farthest * size_ &&
+           is_in_middle({line.left, 0, line.right, 0});
+  };
+  stands_in_middle_ |=
+      std::ranges::any_of(attached, is_half) || std::ranges::any_of(others_, is_limit);
+}
+
+/// Of something as wide as this.
+bool Bonds::is_in_middle(const pdf::Rect& box) const {
+  constexpr double exact = 0.1;
+  const Line& line = lines_[paragraph_.lines[0]];
+  return std::abs(line.left + line.right - box.left - box.right) < 2 * exact * size_;
+}
+
+/// Of two links below each other, both are underlined.
+bool Bonds::has_twin(const pdf::Rect& rule) const {
+  constexpr double nearest = 0.8, farthest = 1.6, slack = 0.5;
+  const Line& frame = lines_[paragraph_.lines[0]];
+  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  return std::ranges::any_of(page_.rules, [&](const ShownRule& it) {
+    const pdf::Rect other = content::bounds(turn, it.box);
+    const double distance = std::abs(other.bottom - rule.bottom);
+    return it.ground.empty() && distance > nearest * size_ && distance < farthest * size_ &&
+           std::abs(other.height() - rule.height()) < 0.01 * size_ &&
+           (std::abs(other.left - rule.left) < slack ||
+            std::abs(other.left + other.right - rule.left - rule.right) < 2 * slack);
+  });
 }
 
 /// A line with a text above it, and one below.
 void Bonds::add_fraction(const pdf::Rect& bar) {
   constexpr double thin = 0.12, exact = 0.3, highest = 1, deepest = 1.2;
-  if (bar.height() > thin * size_ || bar.width() < bar.height()) return;
+  if (bar.height() > thin * size_ || bar.width() < bar.height() || has_twin(bar)) return;
   bool above = false, below = false;
   for (const size_t i : others_) {
     const Line& line = lines_[i];
@@ -79,11 +115,13 @@ void Bonds::add_fraction(const pdf::Rect& bar) {
     below |= line.base < bar.bottom && line.base > bar.bottom - deepest * size_;
   }
   // The text may be one of them.
-  const auto is_half = [&](size_t i) {
-    const Line& line = lines_[i];
-    return line.left > bar.left - exact * size_ && line.left < bar.right;
-  };
-  if (std::ranges::any_of(paragraph_.lines, is_half)) bars_.push_back(bar);
+  const Line& own = lines_[paragraph_.lines[0]];
+  if (own.left > bar.left - exact * size_ && own.left < bar.right) {
+    bars_.push_back(bar);
+    stands_in_middle_ |= paragraph_.lines.size() == 1 && is_in_middle(bar) &&
+                         (own.base > bar.top ? below && own.base < bar.top + highest * size_
+                                             : above && own.base > bar.bottom - deepest * size_);
+  }
   if (above && below) parts_.push_back({bar, bar.bottom, true, false}), bars_.push_back(bar);
 }
 
@@ -143,6 +181,7 @@ bool Bonds::are_torn(std::span<const Row> rows) const {
               word.letters, [&](const Letter& letter) { return is_torn_off(word, letter); });
         }))
       return true;
+    if (stands_in_middle_) return std::abs(left + right) > 2 * most * size_;
     return ((has_sunk || std::abs(left) > most * size_) && part_beside(number, false)) ||
            ((has_sunk || std::abs(right) > most * size_) && part_beside(number, true));
   });

@@ -192,14 +192,15 @@ class Flow {
     row.base = base;
   }
 
-  /// What lies below the paragraph stays where it is.
+  /// What lies below the paragraph stays where it is. A text that is dragged away leaves that
+  /// alone.
   bool has_room_below() const {
     if (rows_.empty() || old_bases_.empty()) return true;
     const auto lowest = std::ranges::find_if(rows_.rbegin(), rows_.rend(),
                                              [](const Row& row) { return !row.words.empty(); });
     if (lowest == rows_.rend()) return true;
     double last = lowest->base, old = old_bases_.back();
-    if (last > old - 0.1 * setting_.size || setting_.may_overlap) return true;
+    if (last > old - 0.1 * setting_.size || setting_.may_overlap || setting_.moves) return true;
     // The second row of a line has all of its width, or is none.
     const bool takes_full_width =
         !setting_.wraps && !setting_.anew && setting_.alignment == Alignment::Center;
@@ -805,6 +806,8 @@ class Flow {
       return row.words[next].left - std::min(0.4 * setting_.size, gap);
     }
     if (setting_.anew) return setting_.wraps ? setting_.right : INFINITY;
+    // What stands beside its old place is not where it is dragged.
+    if (setting_.moves) return setting_.wraps ? std::max(setting_.right, row.right) : INFINITY;
     if (setting_.is_formula && setting_.may_overlap) return INFINITY;
     if (edge_of(row, part)) return row.right;
     bool alone = !setting_.wraps;

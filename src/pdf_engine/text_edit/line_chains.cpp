@@ -774,7 +774,10 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     return true;
   // Names below each other, in small letters as well.
   constexpr size_t a_few = 3;
-  if (count >= a_few && words == static_cast<double>(count) && !has_divided_word(paragraph))
+  const bool is_label = paragraph.alignment == Alignment::Center && flowing + 1 == count &&
+                        begins_sentence(lines_[paragraph.lines[0]].text);
+  if (count >= a_few && words == static_cast<double>(count) && !has_divided_word(paragraph) &&
+      !is_label)
     return true;
   if (flowing > 0) return false;
   return 2 * words <= 5 * static_cast<double>(count);
@@ -910,6 +913,14 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
                 begin_at(column) + begin_at(lefts[0]) == lines.size();
     left = column;
   }
+  // Labels in the middle of something: two of their lines may be equally long.
+  const auto has_centre = [&](size_t line) {
+    constexpr double exact = 0.04;
+    const Line& first = lines_[lines[0]];
+    return std::abs(lines_[line].left + lines_[line].right - first.left - first.right) <
+           exact * size;
+  };
+  if (same < lines.size() && std::ranges::all_of(lines, has_centre)) return starts;
   if (const auto entries = hanging_entries(lines, lefts); entries.size() > 1) return entries;
   if (const auto indented = indented_starts(lines, lefts); indented.size() > 1) return indented;
   // What a function does, below its arguments, which have an indent of their own.

@@ -550,13 +550,22 @@ size_t LetterCase::find_substitute(char32_t character, const FontLook& look) {
 const std::string& LetterCase::name_of(const ShownFont& font) {
   const ShownFont& telling = telling_font(font);
   auto [entry, is_new] = names_.try_emplace(&font, telling.name());
-  if (is_new && telling.kind() == ShownFont::Kind::Type3 && tex_design(telling.name()).name.empty())
-    if (std::string name = tex_name_by_widths(reader_, telling, codes_[&telling]); !name.empty()) {
-      // Letters of the same widths may be heavier ones that were enlarged, or another typewriter's.
-      constexpr double most = 0.2;
-      const auto found = likeness(seen_letters(telling), name, look_of(telling));
-      if (!found || found->difference < most) entry->second = std::move(name);
-    }
+  if (!is_new) return entry->second;
+  const bool is_program = telling.kind() == ShownFont::Kind::Type3;
+  if (!tex_design(telling.name()).name.empty() || (!is_program && !telling.is_embedded()))
+    return entry->second;
+  if (is_program)
+    if (std::string name = tex_name_by_widths(reader_, telling, codes_[&telling]); !name.empty())
+      entry->second = std::move(name);
+  if (entry->second.empty()) return entry->second;
+  if (size_of_small_capitals(telling)) return entry->second;
+  // Letters of the same widths may be heavier ones that were enlarged, or another typewriter's. And
+  // many fonts have been called "Courier".
+  const double most = is_program ? 0.2 : 0.35, clearly = is_program ? 1 : 0.85;
+  const auto found = likeness(seen_letters(telling), entry->second, look_of(telling));
+  if (found && found->difference > most &&
+      stand_ins(telling).front().difference < clearly * found->difference)
+    entry->second.clear();
   return entry->second;
 }
 

@@ -78,6 +78,7 @@ class ParagraphFinder {
   static std::pair<double, size_t> common_edge(const std::vector<double>& edges, double tolerance);
   void find_bullets();
   bool has_picture_before(const Line& line) const;
+  bool has_colour_before(const Line& line) const;
   bool has_sample_before(const Line& line) const;
   bool stands_outside(const pdf::Rect& picture, const Line& line) const;
   bool begins_column(const Line& line, const std::vector<size_t>& own = {}) const;
@@ -190,6 +191,8 @@ class ParagraphFinder {
   bool is_name_below(const Line& line, const Line& next) const;
   bool is_short_block(const Paragraph& paragraph, double needed) const;
   bool had_room_in_box(const Paragraph& paragraph) const;
+  bool are_two_titles(const Line& line, const Line& next) const;
+  bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_lines.cpp

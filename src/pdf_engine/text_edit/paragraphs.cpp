@@ -528,6 +528,21 @@ bool ParagraphFinder::has_picture_before(const Line& line) const {
          has_sample_before(line);
 }
 
+/// A small field of the colour that the line explains, as the keys of maps and tables have.
+bool ParagraphFinder::has_colour_before(const Line& line) const {
+  constexpr double longest = 6, lowest = 0.5, highest = 1.6, farthest = 1.5;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::any_of(bullets_, [&](const pdf::Rect& field) {
+    const pdf::Rect box = content::bounds(turn, field);
+    const double middle = (box.bottom + box.top) / 2;
+    return box.width() < longest * line.size && box.width() > box.height() &&
+           box.height() > lowest * line.size && box.height() < highest * line.size &&
+           box.right < line.left + 0.3 * line.size &&
+           box.right > line.left - farthest * line.size && middle > line.base &&
+           middle < line.base + line.size;
+  });
+}
+
 /// The key of a chart shows how its lines are drawn.
 bool ParagraphFinder::has_sample_before(const Line& line) const {
   constexpr double shortest = 1, longest = 4, farthest = 0.85, thickest = 0.5, exact = 0.15;

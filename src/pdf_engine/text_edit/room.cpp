@@ -354,7 +354,9 @@ void Room::add_text(const Line& line) {
   pdf::Rect box = content::bounds(turn_, line.box());
   constexpr double usual_depth = 1.8;
   if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
-  boxes_.push_back({box, distance, base, hangs, reads_alone(line)});
+  constexpr std::u32string_view sums = U"∑∏∐∫∮⋃⋂";
+  const bool is_root = hangs && line.text.find_first_of(sums) == line.text.npos;
+  boxes_.push_back({box, distance, base, hangs, reads_alone(line), is_root});
   for (const pdf::Rect& letter : large_letters(line)) boxes_.push_back({letter, distance, base});
 }
 
@@ -768,13 +770,31 @@ double Room::right_end(double base, double from, double wanted) const {
 }
 
 double Room::left_end(double base, double from, double wanted) const {
-  double end = std::max({wanted, area_.left + 0.5 * size_, border_left_});
+  const double farthest = std::max({wanted, area_.left + 0.5 * size_, border_left_});
+  double end = farthest, closest = farthest;
   for_each_beside(base, [&](const Box& box) {
-    if (box.box.right <= from + 0.1 * size_ || reaches_in(-box.box.right, -box.box.left, -from))
+    if (box.box.right <= from + 0.1 * size_ || reaches_in(-box.box.right, -box.box.left, -from)) {
       end = std::max(end, box.box.right + box.distance);
-    if (lies_across(box, base, from)) end = from;
+      closest = std::max(closest, box.box.right + std::min(box.distance, 0.35 * size_));
+    }
+    if (lies_across(box, base, from)) end = closest = from;
   });
-  return std::min(end, from);
+  return std::min({end, std::max(closest, first_of_column(base)), from});
+}
+
+/// Where the longest of the numbers above and below begins, which end where this one does.
+double Room::first_of_column(double base) const {
+  constexpr double around = 15, exact = 0.05;
+  double left = INFINITY;
+  if (paragraph_.lines.size() > 1) return left;
+  const Line& own = lines_[paragraph_.lines[0]];
+  for (const Line& line : lines_)
+    if (!line.hidden && dot(line.along, own.along) > 0.99 &&
+        std::abs(line.base - base) < around * size_ &&
+        std::abs(line.right - own.right) < exact * size_ &&
+        std::abs(line.size - size_) < exact * size_ && line.text.find(U' ') == line.text.npos)
+      left = std::min(left, line.left);
+  return left;
 }
 
 bool Room::is_in_middle(double base, double left, double right) const {
@@ -1072,7 +1092,7 @@ bool Room::holds(size_t glyph) const {
     if (box.box.width() > longest * size_) return false;
     // What follows a root stands under its line.
     constexpr double follows = 0.35;
-    if (box.hangs && *box.base > base && distance < deepest_sign * size_ &&
+    if (box.is_root && *box.base > base && distance < deepest_sign * size_ &&
         left > box.box.right - nearest * size_ && left < box.box.right + follows * size_)
       return true;
     // The bracket of what stands below hangs down from there.

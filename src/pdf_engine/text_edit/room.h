@@ -86,6 +86,7 @@ class Room {
     std::optional<double> base = {};  // of a text that runs in the same direction
     bool hangs = false;               // a root or another large sign, below its base
     bool reads_alone = false;         // words of their own
+    bool is_root = false;             // or a sign that nobody knows
   };
   bool has_limits(size_t glyph) const;
   bool lies_across(const Box& box, double base, double at) const;
@@ -93,6 +94,7 @@ class Room {
   template <class Use>
   void for_each_beside(double base, Use use) const;
 
+  double first_of_column(double base) const;
   void add_white_between_lines();
   void find_frames();
   void find_surroundings(const pdf::Rect& own);

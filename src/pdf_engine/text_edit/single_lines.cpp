@@ -434,6 +434,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
            (is_at_right_margin(line, area, exact) || ends_header(line) ||
             ends_row_of_three(line, area)))
     paragraph.alignment = Alignment::Right;
+  // The middle of one other line may be there by accident.
+  else if (!is_centred && lefts.sum() == 0 && centres.next <= one_neighbour &&
+           centres.others <= 1 && !begins_block && !is_code &&
+           is_at_right_margin(line, area, exact))
+    paragraph.alignment = Alignment::Right;
   else if (is_weak && centres.sum() > rights.sum() &&
            (is_typewriter || lefts.sum() >= several_begin || stands_behind_number(line)))
     paragraph.alignment = Alignment::Left;
@@ -652,6 +657,16 @@ bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area
     if (&other != &line) ends.push_back(other.right);
   }
   if (std::abs(area.right - line.right - (left - area.left)) <= tolerance) return true;
+  // The header of a print may begin further left than all of the page.
+  constexpr double exact = 0.03, apart = 2;
+  constexpr long many = 5;
+  const Line* before = text_before(line);
+  if ((!before || line.left - before->right > apart * line.size) &&
+      std::ranges::count_if(lines_, [&](const Line& other) {
+        return same_frame(line, other) && !other.hidden &&
+               std::abs(other.left - area.left - (area.right - line.right)) < exact * line.size;
+      }) >= many)
+    return true;
   // The only text of a page.
   constexpr double widest_margin = 0.12;
   if (ends.empty() && area.right - line.right < widest_margin * area.width()) return true;

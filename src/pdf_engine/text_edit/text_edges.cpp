@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "pdf_engine/fonts/font_names.h"
+#include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
 
@@ -1015,6 +1016,38 @@ bool ParagraphFinder::had_room_in_box(const Paragraph& paragraph) const {
   return true;
 }
 
+/// Two lines that begin anew, and no sentence goes on from one to the other.
+bool ParagraphFinder::are_two_titles(const Line& line, const Line& next) const {
+  constexpr double exact = 0.1;
+  constexpr std::u32string_view open = U",-\u00ad/&";
+  const char32_t last = line.text[line.text.rfind(U' ') + 1];
+  return std::abs(line.left - next.left) < exact * line.size && !open.contains(line.text.back()) &&
+         begins_sentence(next.text) && !hangs_behind_marker(line, next) &&
+         !pdf::fonts::may_break_between(line.text.back(), next.text.front()) &&
+         (!u_isULowercase(static_cast<UChar32>(last)) || line.text.ends_with(U')'));
+}
+
+/// Nothing but white stands between a line and the margin of the page, which is as wide as the one
+/// at the left: whatever made it end there, it was not the end of a column.
+bool ParagraphFinder::is_free_to_margin(const Line& line, const Line& next, double needed) const {
+  constexpr double more = 1, widest_margin = 0.2;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
+  const double right = std::max(line.right, next.right), end = right + needed + more * line.size;
+  if (end > area.right - std::min(line.left - area.left, widest_margin * area.width()))
+    return false;
+  const pdf::Rect beside{right, next.base, end, line.base + 0.5 * line.size};
+  return std::ranges::none_of(page_.obstacles,
+                              [&](const Obstacle& obstacle) {
+                                const pdf::Rect box = content::bounds(turn, obstacle.box);
+                                return box.left < beside.right && box.right > beside.left &&
+                                       box.bottom < beside.top && box.top > beside.bottom;
+                              }) &&
+         std::ranges::none_of(near(next.base, line.base, line.size), [&](size_t i) {
+           return same_frame(line, lines_[i]) && lines_[i].right > right && lines_[i].left < end;
+         });
+}
+
 /// The next line's first word would still have fitted.
 bool ParagraphFinder::ends_early(const Line& line, const Line& next,
                                  const Paragraph& paragraph) const {
@@ -1051,6 +1084,19 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
                        std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
   if (had_room_in_box(paragraph)) return true;
+  // Each with its own remark in brackets, or with room for more.
+  if (paragraph.lines.size() == 2 && paragraph.alignment == Alignment::Left &&
+      are_two_titles(line, next) &&
+      ((line.text.ends_with(U')') && next.text.ends_with(U')')) ||
+       (is_vague && is_free_to_margin(line, next, needed))))
+    return true;
+  // No last line begins so far from the left and ends where the first one does: both stand at the
+  // right.
+  constexpr double farther = 3, exact = 0.05;
+  if (paragraph.alignment == Alignment::Left && next.left > line.left + farther * line.size &&
+      std::abs(next.right - line.right) < exact * line.size &&
+      next.right - next.left < (line.right - line.left) / 2)
+    return true;
   // Links have a colour of their own.
   const auto colour_of = [&](size_t glyph) -> const std::string& {
     return page_.shown[page_.glyphs[glyph].shown].fill;
@@ -1104,6 +1150,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool are_items = (has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          has_picture_before(next) ||
+                         (has_colour_before(line) && has_colour_before(next)) ||
                          (has_circle_before(line) && has_circle_before(next));
   const bool are_figures = is_figure(line) && is_figure(next);
   constexpr double longest_statement = 6;

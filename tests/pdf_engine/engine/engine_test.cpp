@@ -508,7 +508,7 @@ TEST(Engine, ReadsALetterWithTheCodeOfABlank) {
                "/Resources << /Font << /F 5 0 R >> >> >>",
                pdf::stream_object("",
                                   "BT /F 10 Tf 10 50 Td [<012000> -400 <0120> -400 "
-                                  "<01>] TJ ET"),
+                                  "<01> -400 <01202001> -400 <2001>] TJ ET"),
                "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 1000 1000] /FontMatrix [0.001 0 "
                "0 0.001 0 0] /FirstChar 0 /LastChar 32 /Widths 7 0 R /Encoding << "
                "/Differences [0 /comma /o 32 /r] >> /CharProcs << /comma 6 0 R /o 6 0 R /r 6 "
@@ -516,7 +516,7 @@ TEST(Engine, ReadsALetterWithTheCodeOfABlank) {
                pdf::stream_object("", box),
                "[1000 1000 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 1000]"}))
           .wait());
-  EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "or, or o");
+  EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "or, or o orro ro");
 }
 
 TEST(Engine, ReadsTheNumbersAlongAnAxis) {
@@ -810,6 +810,70 @@ TEST(Engine, DrawsLettersOfFontsThatTheFileDoesNotBring) {
   }
 }
 
+TEST(Engine, DrawsFontsThatTheFileDoesNotBringLikeTheirOwn) {
+  Engine engine = test_engine();
+  const auto ink = [&](const std::string& name, int flags, int stem, char letter = 'H') {
+    const auto document = need(
+        engine
+            .open_bytes(pdf::small_pdf(
+                {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+                 "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R /Resources "
+                 "<< /Font << /F 5 0 R >> >> >>",
+                 pdf::stream_object("",
+                                    "BT /F 100 Tf 10 12 Td (" + std::string(1, letter) + ") Tj ET"),
+                 fmt::format(
+                     "<< /Type /Font /Subtype /Type1 /BaseFont /{0} /FirstChar {1:d} /LastChar "
+                     "{1:d} /Widths [722] /FontDescriptor 6 0 R >>",
+                     name, letter),
+                 fmt::format("<< /Type /FontDescriptor /FontName /{} /Flags {} /StemV {} >>", name,
+                             flags, stem)}))
+            .wait());
+    const auto page = need(
+        engine
+            .render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
+            .wait());
+    size_t dark = 0;
+    for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
+    return static_cast<double>(dark);
+  };
+  constexpr int sans = 32, serif = 34, typewriter = 33;
+  EXPECT_GT(ink("Frutiger-Black", sans, 208), 1.1 * ink("Frutiger", sans, 88));
+  EXPECT_LT(ink("Garamond", serif, 92), 1.1 * ink("Times-Roman", serif, 84));
+  EXPECT_GT(ink("Consolas", typewriter, 80, 'l'), 1.3 * ink("Frutiger", sans, 80, 'l'));
+}
+
+TEST(Engine, DrawsJapaneseFontsAsBoldAsTheyAre) {
+  Engine engine = test_engine();
+  const auto ink = [&](const std::string& name, int stem) {
+    const auto document = need(
+        engine
+            .open_bytes(pdf::small_pdf(
+                {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+                 "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R /Resources "
+                 "<< /Font << /F 5 0 R >> >> >>",
+                 pdf::stream_object("", "BT /F 100 Tf 0 12 Td <672c> Tj ET"),
+                 "<< /Type /Font /Subtype /Type0 /BaseFont /" + name +
+                     " /Encoding /UniJIS-UTF16-H /DescendantFonts [6 0 R] >>",
+                 "<< /Type /Font /Subtype /CIDFontType0 /BaseFont /" + name +
+                     " /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 1 >> "
+                     "/FontDescriptor 7 0 R >>",
+                 fmt::format("<< /Type /FontDescriptor /FontName /{} /Flags 6 /StemV {} >>", name,
+                             stem)}))
+            .wait());
+    const auto page = need(
+        engine
+            .render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
+            .wait());
+    size_t dark = 0;
+    for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
+    return static_cast<double>(dark);
+  };
+  const double usual = ink("MS-Mincho", 80);
+  if (usual == 0) GTEST_SKIP() << "no Japanese font is installed";
+  EXPECT_LT(ink("MS-Mincho", 95), 1.2 * usual);
+  EXPECT_GT(ink("MS-Mincho,Bold", 95), 1.2 * usual);
+}
+
 TEST(Engine, FollowsLinksThatTurnPages) {
   auto engine = test_engine();
   const auto document =
@@ -993,6 +1057,24 @@ TEST(WordGaps, AreFoundBetweenLettersOfAnyFontThatTellsItsHeight) {
   EXPECT_EQ(missing_blanks(std::vector<GapLetter>{{U'0', 0, 5, 12, 1}, {U'1', 60, 65, 12, 1}}),
             std::vector<size_t>{0})
       << "a row of numbers";
+}
+
+TEST(WordGaps, AreNotSeenInSpreadText) {
+  const auto needless = [](std::u32string_view text, float blank) {
+    std::vector<float> places;  // each letter is as wide as it is high, and a tenth from the next
+    for (size_t i = 0, letter = 0; i < text.size(); ++i) {
+      places.push_back(static_cast<float>(letter) * 1.1f);
+      if (text[i] != ' ') ++letter;
+    }
+    return blanks_in_spread_text(
+        text.size(), [&](size_t i) { return text[i] == ' '; }, [&](size_t i) { return text[i]; },
+        [&](size_t i, size_t next) {
+          return places[next] - places[i] - 1 + (next > i + 1 ? blank : 0);
+        });
+  };
+  EXPECT_EQ(needless(U"ri n t on", 0), (std::vector<size_t>{2, 4, 6}));
+  EXPECT_TRUE(needless(U"ri n t on", 0.2f).empty());
+  EXPECT_TRUE(needless(U"a = b", 0).empty()) << "the signs of a formula";
 }
 
 TEST(WordGaps, AreNotSeenBetweenSpreadLetters) {

@@ -174,6 +174,12 @@ TEST(DrawnLetters, AreAsLargeAsTheirFontSays) {
   const auto letter = Outlines::open(SourceBytes::own(std::string(font)))->glyph(1);
   ASSERT_GE(letter.steps.size(), 2);
   EXPECT_NEAR(letter.steps[1].points[0].x, 0.05, 1e-6);
+
+  std::string narrow = font;
+  narrow.replace(narrow.rfind("\xa0\x00\x5f"s), 3, "\xa0\x01\xff");
+  const auto program = FontProgram::read(narrow);
+  ASSERT_TRUE(program);
+  EXPECT_NEAR(program->height, 2, 1e-6);
 }
 
 TEST(Type1Letters, AreDrawnByTheirPrograms) {

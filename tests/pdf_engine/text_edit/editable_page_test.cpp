@@ -709,6 +709,19 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Td "
        "(den with) Tj /M 6 Tf 45 0 Td (LAMPS) Tj ET",
        "The clocks of all the houses in the garden with"},
+      {"two lines of a title that had room for more",
+       "BT /F 10 Tf 12 TL 20 340 Td (All of the Clocks by Yonder) Tj T* (Second Part) Tj ET",
+       "All of the Clocks by Yonder\nSecond Part"},
+      {"a label of three lines in the middle, two of which are equally long",
+       "BT /F 10 Tf 50 340 Td (Water) Tj 0 -12 Td (lamps) Tj -12.50 -12 Td (everywhere) Tj ET",
+       "Water lamps everywhere"},
+      {"two lines that end alike, each with its own remark",
+       "BT /F 10 Tf 12 TL 40 340 Td (Clocks striking \\(thirteen or more in the day and night\\)) "
+       "Tj "
+       "T* (Lamps burning \\(all of the time, in and out of the house\\)) Tj ET",
+       "Clocks striking (thirteen or more in the day and night)\nLamps burning (all of the time, "
+       "in "
+       "and out of the house)"},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
@@ -1134,6 +1147,7 @@ TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
     open(it.content);
     EXPECT_EQ(places("f =", std::string(it.after)), it.places) << it.what;
   }
+  EXPECT_EQ(places("n", "i"), "39 i") << "half of a fraction stays in the middle";
 }
 
 TEST_F(EditPage, ADrawnMinusGoesWithItsNumber) {
@@ -1223,6 +1237,17 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
       "0.2 0.4 0.6 rg 150 240 140 80 re f 1 g BT /F 10 Tf 14 TL 158 300 Td (4 guests, 2 rooms) Tj "
       "T* (3 minutes to the sea) Tj T* (Dogs welcome) Tj ET");
   EXPECT_TRUE(begins("3 minutes"));
+  // Rows that end at the right, others of which begin where the last one does.
+  open(
+      "BT /F 10 Tf 12 TL 251.1 324 Td (11) Tj -112.83 -12 Td (it was a bright cold day then) Tj "
+      "112.83 -12 Td (13) Tj 0 -12 Td (14) Tj ET");
+  EXPECT_TRUE(begins("13"));
+  // What two colours stand for.
+  open(
+      "1 0 0 rg 20 298 40 10 re f 0 1 0 rg 20 286 40 10 re f 0 g BT /F 8 Tf 12 TL 64 300 Td (made "
+      "in "
+      "the old house of them) Tj T* (Confidential, so do not copy) Tj ET");
+  EXPECT_TRUE(begins("Confidential"));
 }
 
 TEST_F(EditPage, FullLinesBesideABoxKeepTheirEdge) {
@@ -1762,6 +1787,16 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "BT /F 20 Tf 20 300 Td (All of these houses) Tj 0 -24 Td (surroundings) Tj ET",
        "All of these houses surroundings", "All of these old houses surroundings",
        "20 All 48 of 70 these 125 old 157 houses"},
+      {"a cell that its words fill has room for shorter ones",
+       "0.9 g 18 296 40.7 13 re f 0 g 18 280 m 18 330 l 58.7 280 m 58.7 330 l S BT /F 10 Tf 20 300 "
+       "Td (Quantity) Tj ET",
+       "Quantity", "One", "29 One"},
+      {"a number may begin where the others of its column do",
+       "64 250 m 64 312 l S BT /F 10 Tf 20 300 Td (644.2422) Tj 46.4 0 Td (667.2315) Tj -46.4 -14 "
+       "Td (808.5127) Tj "
+       "57.52 0 Td (809.52) Tj -57.52 -14 Td (362.1139) Tj 46.4 0 Td (345.1106) Tj -40.84 -14 Td "
+       "(62.1139) Tj 46.4 0 Td (45.1106) Tj ET",
+       "809.52", "809.5291", "66 809.5291"},
       {"the white between two lines of the next cell is not free",
        "BT /F 10 Tf 20 300 Td (one) Tj 40 8 Td (It was a bright cold day) Tj 0 -16 Td (and nobody "
        "was there) Tj ET",
@@ -2197,6 +2232,13 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_GT(texts->underlining(0).rules[0].x, old.x + 20);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
 
+  // The colour of the page ends where the line does.
+  open(
+      "0.9 0.9 1 rg 0 0 66 400 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj ET 45.6 298 m 66 298 "
+      "l "
+      "S");
+  EXPECT_EQ(texts->underlining(0).rules.size(), 1u);
+
   // A little below all of a heading: it stays as long as that.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 294 m 64.5 294 l S");
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
@@ -2261,6 +2303,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   const ShownRule& moved = texts->model().page.rules[0];
   EXPECT_NEAR(moved.box.width(), 27.8, 0.2);
   EXPECT_TRUE(is_inside(moved.box, texts->model().page.clips.at(moved.clip).box));
+
+  // What was cut off stays so.
+  open("q 20 290 40 30 re W n BT /F 10 Tf 20 300 Td (Look here now) Tj ET 20 298 m 84 298 l S Q");
+  const std::string whole = texts->texts()[0].text;
+  EXPECT_EQ(apply(ChangeText{key(), whole, {.new_text = "My" + whole.substr(4)}}), "");
+  EXPECT_NEAR(texts->model().page.clips.at(0).box.right, 60, 0.5);
 
   // Dotted, dot by dot.
   std::string dots;
@@ -2551,6 +2599,16 @@ TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
   EXPECT_TRUE(texts->set({.new_text = text, .moved = {0, 50}}));
   EXPECT_FALSE(texts->set({.new_text = text, .moved = {0, 100}}));
   EXPECT_TRUE(texts->set({.new_text = text, .moved = {0, 100}, .may_overlap = true}));
+
+  open("BT /F 10 Tf 20 300 Td (a text of some words) Tj /F 16 Tf 0 -20 Td (below) Tj ET");
+  const std::string words = texts->texts()[0].text;
+  EXPECT_FALSE(texts->set({.new_text = words, .width = 40}));
+  EXPECT_TRUE(texts->set({.new_text = words, .moved = {0, -80}, .width = 40}))
+      << "nothing is there";
+
+  open("BT /F 10 Tf 20 300 Td (a cell) Tj 40 0 Td (the next cell) Tj ET");
+  const auto set = texts->set({.new_text = "a cell with more in it", .moved = {0, -80}});
+  EXPECT_TRUE(set && set->rows.size() == 1) << "none is beside it there";
 }
 
 TEST_F(EditPage, TextsThatLaterBackgroundsHideGoToTheTopWithTheirTag) {
