@@ -260,8 +260,12 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     const size_t several = have_different_gaps(paragraph) ? 2 : 3;
     const bool is_typewriter =
         std::ranges::all_of(paragraph.lines, [&](size_t i) { return entries_[i].is_typewriter; });
+    // The names on a title page: one of a few short lines runs over the others.
+    constexpr size_t a_few = 3;
+    constexpr double narrow = 15;
+    const bool is_block = count <= a_few && edge - left < narrow * size && longest > edge + size;
     const bool is_justified =
-        full > 0 &&
+        full > 0 && !is_block && !stands_on_grid(paragraph) &&
         (short_ones * 8 <= count || (exact >= several && exact > short_ones && !is_typewriter));
     if (paragraph.alignment == Alignment::Left && is_justified &&
         !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size))
@@ -377,6 +381,22 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
   paragraph.alignment = Alignment::Justify;
   paragraph.right = like->right;
   paragraph.has_edge = true;
+}
+
+/// As typed: all letters stand below each other, whatever the lines' ends look like.
+bool ParagraphFinder::stands_on_grid(const Paragraph& paragraph) const {
+  constexpr double exact = 0.1, widest = 0.8;
+  // The last one does not tell whether any is stretched.
+  const size_t full = std::max<size_t>(paragraph.lines.size() - 1, 1);
+  return std::ranges::all_of(std::span(paragraph.lines).first(full), [&](size_t i) {
+    const Line& line = lines_[i];
+    const double step = page_.glyphs[line.glyphs[0]].width;
+    return entries_[i].has_one_width && step > 0 && step < widest * line.size &&
+           std::ranges::all_of(line.glyphs, [&](size_t glyph) {
+             const double cells = (left_of(page_, line, glyph) - line.left) / step;
+             return std::abs(cells - std::round(cells)) < exact;
+           });
+  });
 }
 
 /// Most lines that end with their sentence leave room behind it: the writer ended the others, too.
