@@ -1018,6 +1018,10 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (begins_sentence(next.text) || u_isdigit(static_cast<UChar32>(next.text[0]))))
     return true;
   if (had_room_in_box(paragraph)) return true;
+  // Two people, and how to reach them.
+  if (paragraph.alignment == Alignment::Center && line.text.contains(U'@') &&
+      next.text.contains(U'@') && begins_sentence(next.text))
+    return true;
   // Each with its own remark in brackets, or with room for more.
   if (paragraph.lines.size() == 2 && paragraph.alignment == Alignment::Left &&
       are_two_titles(line, next) &&

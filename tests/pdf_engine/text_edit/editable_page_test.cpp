@@ -643,6 +643,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "garden of) Tj T* (the house were striking) Tj T* (thirteen.) Tj ET",
        "It was a bright cold day in April, and all of the clocks in the garden of the house were "
        "striking thirteen."},
+      {"a short last line with a text beside it, behind a word that is divided",
+       "BT /F 10 Tf 17 TL 20 340 Td (It was a bright cold day in April, and all of the gar-) Tj T* "
+       "(den was quiet.) Tj 130 0 Td (The lamps were) Tj ET",
+       "It was a bright cold day in April, and all of the garden was quiet."},
       {"a paragraph that has a text only beside its first line",
        "BT /F 10 Tf 12 TL 150 340 Td (Clocks) Tj -130 0 Td (It was a bright cold day) Tj T* (in "
        "April, and all of the) Tj T* (clocks were striking.) Tj ET",
@@ -683,6 +687,15 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Clocks striking (thirteen or more in the day and night)\nLamps burning (all of the time, "
        "in "
        "and out of the house)"},
+      {"a long title in the contents, with two dots only",
+       "BT /F 10 Tf 12 TL 20 340 Td (How do the clocks of all houses strike? . . 76) Tj T* (Why do "
+       "the "
+       "lamps in the garden burn? . . . 77) Tj ET",
+       "Why do the lamps in the garden burn? . . . 77"},
+      {"two people and their addresses",
+       "BT /F 10 Tf 20 340 Td (Winston Able \\(able@example.org\\)) Tj 8 -12 Td (Ada Baker "
+       "\\(ada@example.org\\)) Tj ET",
+       "Winston Able (able@example.org)\nAda Baker (ada@example.org)"},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
