@@ -179,6 +179,9 @@ TEST_F(MenuTest, ContextMenuOfTheInnermostAreaThatHasOne) {
     window().press("escape").press(key);
     EXPECT_TRUE(entry("Save")) << key;
   }
+  window().update([](Window& it) { it.clear_focus(); });
+  desktop.settle();
+  EXPECT_EQ(menus(), 0u) << "what took the keys has them now";
 }
 
 TEST_F(MenuTest, FollowsLanguageAndThemeWhileOpen) {

@@ -13,6 +13,32 @@ namespace pdf_editor::content_edit {
 using namespace framework;
 using viewer::PagePoint;
 
+namespace {
+
+/// On one of the texts, or between two lines of a paragraph.
+bool is_on_text(const std::vector<engine::Rect>& texts, Point at) {
+  constexpr float slack = 2, half_gap = 0.5f;
+  bool has_line_above = false, has_line_below = false;
+  for (const engine::Rect& box : texts) {
+    if (holds(box, at, slack)) return true;
+    const float reach = half_gap * box.height, bottom = box.y + box.height;
+    if (at.x < box.x - slack || at.x > box.x + box.width + slack) continue;
+    has_line_above |= bottom < at.y && at.y < bottom + reach;
+    has_line_below |= at.y < box.y && at.y > box.y - reach;
+  }
+  return has_line_above && has_line_below;
+}
+
+/// So near that it may be between two lines, whose letters are low there: EditTool knows it better.
+bool is_near_text(const std::vector<engine::Rect>& texts, Point at) {
+  return std::ranges::any_of(texts, [&](const engine::Rect& box) {
+    const float reach = std::max(2.f, 1.5f * box.height);
+    return holds(engine::Rect{box.x, box.y - reach, box.width, box.height + 2 * reach}, at, 2);
+  });
+}
+
+}  // namespace
+
 std::optional<engine::PageKey> ContentLayer::key(size_t page) const {
   return viewer_->document()->page_at(page);
 }
@@ -30,12 +56,10 @@ Element ContentLayer::over_page(const viewer::PagePlace& place, Window& window) 
 
 // --- Quick edits ---------------------------------------------------------------------------------
 
-bool ContentLayer::has_text_at(const PagePoint& at) const {
+bool ContentLayer::may_have_text_at(const PagePoint& at) const {
   const auto page = key(at.page);
   const auto known = page ? objects_.find(*page) : objects_.end();
-  return known != objects_.end() &&
-         std::ranges::any_of(known->second.texts,
-                             [&](const engine::Rect& box) { return holds(box, at.at, 2); });
+  return known != objects_.end() && is_near_text(known->second.texts, at.at);
 }
 
 bool ContentLayer::click(const PagePoint& at, Window& window) {
@@ -44,7 +68,7 @@ bool ContentLayer::click(const PagePoint& at, Window& window) {
   // Who reads a signed document does not want to break it.
   if (!ends_edit &&
       (!preferences::current().click_to_edit || !document->allows(engine::Right::Change) ||
-       document->is_signed() || !has_text_at(at)))
+       document->is_signed() || !may_have_text_at(at)))
     return false;
   if (!quick_) {
     quick_ = make_entity<EditTool>(viewer_);
@@ -126,11 +150,10 @@ viewer::MenuSubject ContentLayer::fill_menu(const PagePoint& at,
   const auto page = key(at.page);
   const auto known = page ? objects_.find(*page) : objects_.end();
   if (known == objects_.end()) return viewer::MenuSubject::Page;
-  auto has = [&](const std::vector<engine::Rect>& boxes) {
-    return std::ranges::any_of(boxes, [&](const auto& box) { return holds(box, at.at, 2); });
-  };
-  const bool is_text = has(known->second.texts);
-  if (!is_text && !has(known->second.pictures)) return viewer::MenuSubject::Page;
+  const bool is_text = is_on_text(known->second.texts, at.at);
+  if (!is_text && std::ranges::none_of(known->second.pictures,
+                                       [&](const auto& box) { return holds(box, at.at, 2); }))
+    return viewer::MenuSubject::Page;
 
   using What = EditTool::Wish::What;
   auto start = [this, at](What what) {

@@ -40,7 +40,7 @@ class ContentLayer : public viewer::PageLayer, public viewer::Writer {
  private:
   std::optional<engine::PageKey> key(size_t page) const;
   Task<void> find_objects(engine::PageKey page);
-  bool has_text_at(const viewer::PagePoint& at) const;
+  bool may_have_text_at(const viewer::PagePoint& at) const;
   Task<void> remove(engine::PageKey page, framework::Point at);
 
   framework::Entity<viewer::PdfViewer> viewer_;

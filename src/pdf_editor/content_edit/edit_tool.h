@@ -94,6 +94,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   Task<void> toggle_adding();
   void open_editor(TextOnPage text, std::optional<framework::Point> caret);
   void show_editor(framework::Entity<TextEditor> editor);
+  static void take_warning_back();
   Task<void> show_backdrop(framework::Entity<TextEditor> editor);
   void hear(EditorWish wish);
   void close_editor();

@@ -140,7 +140,7 @@ Result<FPDF_PAGE, EngineError> EngineDocument::page(uint32_t engine_page) {
     });
     if (unused != cached_pages_.end()) cached_pages_.erase(unused);
   }
-  cached_pages_.push_back({engine_page, {page, ClosePage{fields}}});
+  cached_pages_.push_back({engine_page, {page, ClosePage{fields}}, find_outlined_shapes(page)});
   return page;
 }
 

@@ -15,6 +15,7 @@
 #include "pdf_engine/engine/file_contents.h"
 #include "pdf_engine/engine/form_index.h"
 #include "pdf_engine/engine/handles.h"
+#include "pdf_engine/engine/outlined_shapes.h"
 #include "pdf_engine/engine/requests.h"
 #include "pdf_engine/engine/snapshot.h"
 #include "pdf_engine/pdf/protection.h"
@@ -113,6 +114,10 @@ class EngineDocument : public DocumentContent {
 
   /// A loaded page by its engine number. The last eight used stay loaded.
   Result<FPDF_PAGE, EngineError> page(uint32_t engine_page);
+  /// Of the page that was asked for last.
+  const std::vector<OutlinedShape>& outlined_shapes() const {
+    return cached_pages_.back().outlined_shapes;
+  }
   /// Of a damaged file: nothing stands on the page, and what is done with all others must not stop
   /// there.
   bool is_lost(uint32_t engine_page) const;
@@ -232,6 +237,7 @@ class EngineDocument : public DocumentContent {
   struct CachedPage {
     uint32_t engine_page;
     std::unique_ptr<std::remove_pointer_t<FPDF_PAGE>, ClosePage> page;
+    std::vector<OutlinedShape> outlined_shapes;
   };
   void replace_pdf(LoadedPdf replacement);
 

@@ -2,6 +2,9 @@
 
 #include <unicode/uchar.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/fonts/cmap.h"
 #include "pdf_engine/fonts/encodings.h"
@@ -42,7 +45,7 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
     return {{static_cast<char32_t>(0x10000 + ((code - 0xd800) << 10) + (second - 0xdc00))}, 2};
   }
   if (code == ' ' && is_letter_at_blank(index)) return {own_letter(index)->text};
-  if (const auto blank = blank_of_many(index, code)) return *blank;
+  if (const auto one = one_of_many(index, code)) return *one;
   // Old versions of Ghostscript took the "CR" that fonts of TeX call their "c" for the end of a
   // line.
   const bool is_line_end_in_font = code == '\r' && pdfium.FPDFText_IsGenerated(text_, index) == 0;
@@ -75,6 +78,34 @@ bool GlyphTexts::is_letter_at_blank(int index) {
   return own && own->is_drawing && !own->text.empty() && !is_white_space(own->text[0]);
 }
 
+std::vector<GlyphTexts::LeftOut> GlyphTexts::left_out_before(int index) {
+  std::vector<LeftOut> left_out;
+  if (!font_texts_ || pdfium.FPDFText_IsGenerated(text_, index) != 0) return left_out;
+  const FontTexts::Letter* const next = own_letter(index);
+  const FontTexts::Letter* letter = next ? font_texts_->before(*next) : nullptr;
+  if (!letter || !letter->is_at_blank) return left_out;
+  int known = index - 1;
+  while (known >= 0 && pdfium.FPDFText_IsGenerated(text_, known) == 1) --known;
+  const FontTexts::Letter* const last = known < 0 ? nullptr : own_letter(known);
+  FS_RECTF box{};
+  pdfium.FPDFText_GetLooseCharBox(text_, index, &box);
+  const double blank = 0.15 * std::max(box.right - box.left, box.top - box.bottom);
+  const auto gap = [](const FontTexts::Letter& a, const FontTexts::Letter& b) {
+    return std::hypot(b.x - a.end_x, b.y - a.end_y);
+  };
+  for (const FontTexts::Letter* right = next;
+       letter && letter != last && letter->is_at_blank && letter->is_drawing &&
+       !letter->text.empty() && !is_white_space(letter->text[0]);
+       right = letter, letter = font_texts_->before(*letter)) {
+    const FontTexts::Letter* left = font_texts_->before(*letter);
+    const double before = left ? gap(*left, *letter) : INFINITY, behind = gap(*letter, *right);
+    const bool ends_word = before<behind, is_apart = std::max(before, behind)> blank;
+    left_out.insert(left_out.begin(), {letter->text, ends_word, is_apart, letter->x, letter->y,
+                                       letter->end_x, letter->end_y});
+  }
+  return left_out;
+}
+
 bool GlyphTexts::is_in_word(int index, uint32_t code) const {
   const auto is_letter = [&](int i) {
     return i >= 0 && u_isalpha(static_cast<UChar32>(pdfium.FPDFText_GetUnicode(text_, i)));
@@ -84,18 +115,22 @@ bool GlyphTexts::is_in_word(int index, uint32_t code) const {
          is_letter(may_begin ? index + 1 : index - 1);
 }
 
-std::optional<GlyphTexts::Glyph> GlyphTexts::blank_of_many(int index, uint32_t code) const {
-  const auto is_white = [](uint32_t it) { return it == ' ' || it == 0xa0 || (it > 8 && it < 14); };
+std::optional<GlyphTexts::Glyph> GlyphTexts::one_of_many(int index, uint32_t code) const {
+  const auto sign_of = [](uint32_t it) {
+    if (it == ' ' || it == 0xa0 || (it > 8 && it < 14)) return U' ';
+    return it == '-' || it == 0xad || it == 0x2010 || it == 0x2011 ? U'-' : U'\0';
+  };
+  const char32_t sign = sign_of(code);
   const auto is_other_of_same = [&](int other) {
-    return other >= 0 && is_white(pdfium.FPDFText_GetUnicode(text_, other)) &&
+    return other >= 0 && sign_of(pdfium.FPDFText_GetUnicode(text_, other)) == sign &&
            pdfium.FPDFText_IsGenerated(text_, other) == 0 && is_same_glyph(index, other);
   };
-  if (!is_white(code) || pdfium.FPDFText_IsGenerated(text_, index) != 0) return std::nullopt;
+  if (sign == U'\0' || pdfium.FPDFText_IsGenerated(text_, index) != 0) return std::nullopt;
   const bool is_said = is_other_of_same(index - 1);
   int count = 1;
   while (is_other_of_same(index + count)) ++count;
   if (is_said) return Glyph{{}, count, true};
-  return count > 1 ? std::optional(Glyph{U" ", count}) : std::nullopt;
+  return count > 1 ? std::optional(Glyph{std::u32string(1, sign), count}) : std::nullopt;
 }
 
 bool GlyphTexts::has_turned_letters(int index, int other) const {

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "pdf_engine/engine/font_texts.h"
 #include "pdf_engine/engine/handles.h"
@@ -25,6 +26,15 @@ class GlyphTexts {
   };
   /// At one of PDFium's characters. What ends lines and words stays as it is.
   Glyph at(int index);
+  /// A letter that PDFium leaves out: it has the code of a blank, and stands behind another one.
+  struct LeftOut {
+    std::u32string text;
+    bool ends_word;             ///< it belongs to the text before it
+    bool is_apart;              ///< there is a blank on its other side
+    double x, y, end_x, end_y;  ///< the ends of its base line
+  };
+  /// Those between one of PDFium's characters and the one that it has before that.
+  std::vector<LeftOut> left_out_before(int index);
   /// There were letters that PDFium does not know.
   bool has_odd_letters() const { return font_texts_.has_value(); }
 
@@ -34,8 +44,9 @@ class GlyphTexts {
   bool is_letter_at_blank(int index);
   /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
   bool is_in_word(int index, uint32_t code) const;
-  /// Quartz gives its blank all meanings that it may have: tab, line end, blank and fixed blank.
-  std::optional<Glyph> blank_of_many(int index, uint32_t code) const;
+  /// Some writers give a glyph all meanings that it may have: Quartz its blank those of tab, line
+  /// end, blank and fixed blank, others their hyphen those of "-" and the soft hyphen.
+  std::optional<Glyph> one_of_many(int index, uint32_t code) const;
   bool is_same_glyph(int index, int other) const;
   /// Two of them for one glyph.
   bool has_turned_letters(int index, int other) const;

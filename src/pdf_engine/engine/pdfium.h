@@ -369,6 +369,7 @@ enum : int {
     quad_points)) \
   F(FPDF_BOOL, FPDFPageObj_GetStrokeColor, (FPDF_PAGEOBJECT page_object, unsigned int* R, \
     unsigned int* G, unsigned int* B, unsigned int* A)) \
+  F(FPDF_BOOL, FPDFPageObj_GetStrokeWidth, (FPDF_PAGEOBJECT page_object, float* width)) \
   F(int, FPDFPageObj_GetType, (FPDF_PAGEOBJECT page_object)) \
   F(FPDF_PAGEOBJECT, FPDFPageObj_NewImageObj, (FPDF_DOCUMENT document)) \
   F(FPDF_PAGEOBJECT, FPDFPageObj_NewTextObj, (FPDF_DOCUMENT document, FPDF_BYTESTRING font, \

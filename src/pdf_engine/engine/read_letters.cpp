@@ -174,7 +174,7 @@ bool is_before_gap(FPDF_TEXTPAGE text, int letter) {
          pdfium.FPDFText_GetLooseCharBox(text, letter, &box) &&
          pdfium.FPDFText_GetLooseCharBox(text, letter + 1, &next) &&
          std::max({next.left - box.right, next.bottom - box.top, box.bottom - next.top}) >
-             0.3f * std::min(box.right - box.left, box.top - box.bottom);
+             0.15f * std::max(box.right - box.left, box.top - box.bottom);
 }
 
 /// What PDFium says of its characters; 0xffff for those behind.
@@ -211,6 +211,29 @@ int add_plain(FPDF_TEXTPAGE text, std::u16string_view codes, int place, bool has
   return place;
 }
 
+/// Adds it behind the others, where only blanks and the end of a line may stand between.
+void add_left_out(const GlyphTexts::LeftOut& left_out, int place,
+                  std::vector<ReadLetter>& letters) {
+  const auto is_blank = [](const ReadLetter& it) { return it.separates && it.code == ' '; };
+  const ReadLetter blank{.code = ' ', .first = place, .last = place, .separates = true};
+  while (!letters.empty() && is_blank(letters.back())) letters.pop_back();
+  auto at = letters.end();
+  if (left_out.ends_word)  // the line may have ended behind it
+    while (at != letters.begin() && std::prev(at)->separates) --at;
+  const bool ends_line = at != letters.end();
+  std::vector<ReadLetter> added;
+  if (!left_out.ends_word && left_out.is_apart && !letters.empty() && !letters.back().separates)
+    added.push_back(blank);
+  // It takes the room of its neighbours in the word.
+  const int before = at == letters.begin() ? place : std::prev(at)->last;
+  const int first = left_out.is_apart && !left_out.ends_word ? place : before;
+  const int last = left_out.is_apart && left_out.ends_word ? before : place;
+  for (const char32_t code : left_out.text)
+    added.push_back({.code = code, .first = first, .last = last, .is_own = true});
+  if (left_out.ends_word && left_out.is_apart && !ends_line) added.push_back(blank);
+  letters.insert(at, added.begin(), added.end());
+}
+
 }  // namespace
 
 std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& document,
@@ -229,6 +252,8 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
       if (!letters.empty()) letters.back().last = i, letters.back().is_own = true;
       continue;
     }
+    if (glyphs.has_odd_letters())
+      for (const auto& left_out : glyphs.left_out_before(i)) add_left_out(left_out, i, letters);
     const int last = std::min(i + glyph.count, count) - 1;
     const bool separates = pdfium.FPDFText_IsGenerated(text, i) == 1;
     const bool is_own =

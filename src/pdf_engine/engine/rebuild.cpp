@@ -1,4 +1,5 @@
 #include "pdf_engine/engine/engine_document.h"
+#include "pdf_engine/pdf/hidden_layers.h"
 
 // The last resort for files whose pages only PDFium finds: it copies them into a new document.
 
@@ -6,15 +7,6 @@ namespace pdf_editor::engine {
 namespace {
 
 using Kind = EngineError::Kind;
-
-bool hides_layers(const pdf::Reader& reader, const pdf::Dictionary& catalog) {
-  const pdf::Object layers = reader.resolve(catalog, "OCProperties");
-  const pdf::Object look = layers.dictionary() ? reader.resolve(*layers.dictionary(), "D") : layers;
-  if (!look.dictionary()) return false;
-  const pdf::Object off = reader.resolve(*look.dictionary(), "OFF");
-  return (off.array() && !off.array()->empty()) ||
-         reader.resolve(*look.dictionary(), "BaseState").is_name("OFF");
-}
 
 /// What the document has beside its pages.
 std::vector<LostPart> parts_beside_pages(FPDF_DOCUMENT pdf, const pdf::Dictionary* catalog) {
@@ -44,7 +36,7 @@ Result<void, EngineError> EngineDocument::rebuild() {
   auto reader = pdf::Reader::open(bytes);
   auto catalog = reader ? reader->catalog() : Err(reader.error());
   const pdf::Dictionary* entries = catalog ? catalog->dictionary() : nullptr;
-  if (entries && hides_layers(*reader, *entries))
+  if (entries && !pdf::HiddenLayers(*reader).empty())
     return Err(EngineError(Kind::SaveAsShowsHiddenLayers));
 
   const LoadedPdf copy{{}, PdfiumDocument(pdfium.FPDF_CreateNewDocument())};

@@ -60,6 +60,8 @@ class PageRender {
 
     DrawingPause pause(time);
     const Duration work_before = processor_time();
+    const WithoutOutlines without_outlines(document->outlined_shapes(), page, frame_, window.width,
+                                           window.height);
     int status = 0;
     if (drawing_ && document->is_drawing(drawing_)) {
       status = pdfium.FPDF_RenderPage_Continue(page, &pause);

@@ -86,6 +86,7 @@ class BlankMender {
       start = end + 1;
     }
     find_spread_words();
+    find_blanks_in_spread_text();
     if (!missing_.empty() || !needless_.empty()) rewrite();
   }
 
@@ -153,7 +154,31 @@ class BlankMender {
         needless_.push_back(start + 2 * place + 1);
       start += 2 * (spread.size() - 1);
     }
+  }
+
+  void find_blanks_in_spread_text() {
+    const auto needless = blanks_in_spread_text(
+        letters_.size(),
+        [&](size_t i) {
+          return letters_[i].separates && letters_[i].code == ' ' && !letters_[i].is_missing;
+        },
+        [&](size_t i) { return letters_[i].separates ? U' ' : letters_[i].code; },
+        [&](size_t letter, size_t next) { return gap_between(letter, next); });
+    needless_.insert(needless_.end(), needless.begin(), needless.end());
     std::ranges::sort(needless_);
+    const auto [first, last] = std::ranges::unique(needless_);
+    needless_.erase(first, last);
+  }
+
+  /// Between neighbours on an upright line, as a part of their height; else none.
+  float gap_between(size_t letter, size_t next) const {
+    FS_RECTF a{}, b{};
+    pdfium.FPDFText_GetLooseCharBox(text_, letters_[letter].last, &a);
+    pdfium.FPDFText_GetLooseCharBox(text_, letters_[next].first, &b);
+    const float height = std::max(a.top - a.bottom, b.top - b.bottom);
+    return std::min(a.top, b.top) - std::max(a.bottom, b.bottom) > height / 2
+               ? (b.left - a.right) / height
+               : 0;
   }
 
   /// Only short pieces of text are moved like that. Answers where the first word begins that may
@@ -317,21 +342,29 @@ std::vector<size_t> missing_blanks(std::span<const GapLetter> word) {
   // Drawn letters are as high as their ink, and may have a size that says nothing. All letters of
   // other fonts are as high as the highest of them, which may have two accents.
   const auto is_as_high = [&](const GapLetter& it) {
-    return std::abs(it.height - word.front().height) < 0.01f * it.size;
+    return std::abs(it.height - word.front().height) < 0.01f * it.height;
   };
-  const float highest = std::ranges::all_of(word, is_as_high) ? 2.6f : 1.7f;
-  if (std::ranges::any_of(word, [&](const GapLetter& it) {
-        return it.height < 0.85f * it.size || it.height > highest * it.size;
-      }))
-    return {};
-  std::vector<size_t> wide;
+  const bool are_as_high = std::ranges::all_of(word, is_as_high);
+  const float highest = are_as_high ? 2.6f : 1.7f;
+  const bool has_odd_size = std::ranges::any_of(word, [&](const GapLetter& it) {
+    return it.height < 0.85f * it.size || it.height > highest * it.size;
+  });
+  constexpr float usual_height = 1.25f;  // of the size
+  std::vector<size_t> wide, far;
   size_t touching = 0;
   for (size_t i = 0; i + 1 < word.size(); ++i) {
-    if (is_wide(word[i], word[i + 1])) wide.push_back(i);
-    touching += touch(word[i], word[i + 1]);
+    GapLetter letter = word[i], next = word[i + 1];
+    if (has_odd_size) letter.size = next.size = word.front().height / usual_height;
+    if (!is_wide(letter, next)) {
+      touching += touch(letter, next);
+      continue;
+    }
+    // However far the letters of a word are spread, they are nearer than that.
+    if (next.start - letter.end > 1.5f * std::max(letter.height, next.height)) far.push_back(i);
+    wide.push_back(i);
   }
-  if (2 * touching + 1 < word.size()) wide.clear();
-  return wide;
+  const bool is_spread = 2 * touching + 1 < word.size();
+  return is_spread || (has_odd_size && !are_as_high) ? far : wide;
 }
 
 std::vector<size_t> needless_blanks(std::span<const GapLetter> letters) {
@@ -353,6 +386,33 @@ std::vector<size_t> needless_blanks(std::span<const GapLetter> letters) {
   for (size_t i = 0; i < gaps.size(); ++i)
     if (gaps[i] < *middle + 0.3f * width) needless.push_back(i);
   return needless.size() < 2 ? std::vector<size_t>() : needless;
+}
+
+std::vector<size_t> blanks_in_spread_text(size_t count,
+                                          foundation::FunctionRef<bool(size_t)> is_added_blank,
+                                          foundation::FunctionRef<char32_t(size_t)> code,
+                                          foundation::FunctionRef<float(size_t, size_t)> gap) {
+  constexpr float least = 0.03f, most = 0.12f;
+  const auto is_letter = [&](size_t i) {
+    return i < count && u_isalpha(static_cast<UChar32>(code(i))) && has_blanks(code(i));
+  };
+  std::vector<size_t> needless;
+  for (size_t i = 1; i + 1 < count; ++i) {
+    if (!is_added_blank(i) || !is_letter(i - 1) || !is_letter(i + 1)) continue;
+    const float here = gap(i - 1, i + 1);
+    if (here < least || here > most) continue;
+    // Letters that stand together tell how far apart they are.
+    const auto is_as_wide = [&](size_t left, size_t right) {
+      const float other = gap(left, right);
+      return other > 0.8f * here && other < most;
+    };
+    const bool follows_other = i > 2 && !needless.empty() && needless.back() == i - 2;
+    if ((i > 1 && is_letter(i - 2) && is_as_wide(i - 2, i - 1)) ||
+        (follows_other && is_as_wide(i - 3, i - 1)) ||
+        (is_letter(i + 2) && is_as_wide(i + 1, i + 2)))
+      needless.push_back(i);
+  }
+  return needless;
 }
 
 void mend_blanks(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) {

@@ -3,6 +3,7 @@
 #include <span>
 #include <vector>
 
+#include "foundation/function_ref.h"
 #include "pdf_engine/engine/read_letters.h"
 
 namespace pdf_editor::engine {
@@ -24,6 +25,14 @@ std::vector<size_t> missing_blanks(std::span<const GapLetter> word);
 /// than they are, or where they are spread. `letters` have one between each. Answers the places of
 /// those that have none.
 std::vector<size_t> needless_blanks(std::span<const GapLetter> letters);
+
+/// Where all letters are a bit apart, as in listings of TeX, PDFium sees blanks beside the narrow
+/// ones: "bi bli ography". Answers the places of these among `count` letters. `gap` is the room
+/// between two on one line, as a part of their height.
+std::vector<size_t> blanks_in_spread_text(size_t count,
+                                          foundation::FunctionRef<bool(size_t)> is_added_blank,
+                                          foundation::FunctionRef<char32_t(size_t)> code,
+                                          foundation::FunctionRef<float(size_t, size_t)> gap);
 
 /// Whether nobody sees this character, a blank that the file has: some writers move letters closer
 /// with one and take its room away again, "librar y".

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "pdf_engine/engine/glyph_texts.h"
+#include "pdf_engine/engine/hidden_letters.h"
 #include "pdf_engine/export/frame.h"
 #include "pdf_engine/export/page_content.h"
 
@@ -28,6 +29,7 @@ class LineReader {
   void add_blank();
   /// `more` are letters that the same glyph shows.
   void add(int index, char32_t code, std::u32string_view more, engine::FPDF_PAGEOBJECT object);
+  void add_left_out(const engine::GlyphTexts::LeftOut& letter);
   bool joins(const Letter& next) const;
   /// To the line before, when that one goes on here: what came between, such as a watermark, only
   /// lies over it.
@@ -53,6 +55,7 @@ class LineReader {
   float lift_ = 0;             ///< what levels its current word
   float top_ = 0, bottom_ = 0;
   engine::GlyphTexts glyphs_;
+  engine::HiddenLetters hidden_;
   engine::FPDF_PAGEOBJECT object_ = nullptr;
   std::vector<engine::GlyphTexts::Glyph> ahead_;  ///< of that object; no count: not looked at
   int ahead_from_ = 0;

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "foundation/utf8.h"
+#include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/drawing_pause.h"
 #include "pdf_engine/engine/jobs.h"
 #include "pdf_engine/engine/picture_size.h"
@@ -160,6 +161,9 @@ class PageDrawer {
     }
     DrawingPause pause(30ms);
     const auto& [pixels, width, height] = result_.picture;
+    const WithoutOutlines without_outlines(
+        outlined_shapes_, own_.page.get(),
+        {0, 0, static_cast<int>(width), static_cast<int>(height), FPDF_ANNOT}, width, height);
     const int status = std::exchange(has_begun_, true)
                            ? pdfium.FPDF_RenderPage_Continue(own_.page.get(), &pause)
                            : pdfium.FPDF_RenderPageBitmap_Start(
@@ -189,6 +193,7 @@ class PageDrawer {
     else if (text_ == DrawText::OnlyTurned)
       for (FPDF_PAGEOBJECT object : page.upright_objects)
         pdfium.FPDFTextObj_SetTextRenderMode(object, FPDF_TEXTRENDERMODE_INVISIBLE);
+    outlined_shapes_ = find_outlined_shapes(own_.page.get());
     const PixelSize size = picture_size(entry, dpi);
     result_ = {std::move(page.content),
                {std::vector<uint8_t>(size_t{4} * size.width * size.height, 0xff), size.width,
@@ -206,6 +211,7 @@ class PageDrawer {
   const std::shared_ptr<SecondPdf> second_;
   DrawnPage result_;
   OwnPage own_;
+  std::vector<OutlinedShape> outlined_shapes_;
   PdfiumBitmap bitmap_;
   bool has_begun_ = false;
 };

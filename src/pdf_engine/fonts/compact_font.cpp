@@ -207,8 +207,10 @@ std::optional<FontProgram> read_compact_font(std::string_view font) {
   const double unit = of_all.empty() ? of_parts.empty() ? program.unit : 1 : of_all[0];
   if (const double all = unit * (of_parts.empty() ? 1 : of_parts[0]); all > 0) program.unit = all;
   for (const auto& matrix : {of_all, of_parts})
-    if (!matrix.empty() && matrix[3] > 0)
+    if (!matrix.empty() && matrix[0] > 0 && matrix[3] > 0) {
+      program.height *= std::clamp(matrix[3] / matrix[0], 0.5, 2.);
       program.slant += std::clamp(matrix[2] / matrix[3], -1., 1.);
+    }
   if (top.contains(Collection)) {
     program.glyphs = FontProgram::Glyphs::Numbered;
     program.numbers.insert(charset.begin(), charset.end());

@@ -179,7 +179,9 @@ const TexKind* tex_kind(std::string_view name, double* size = nullptr) {
       {"csti", italic, "LMRoman-Italic"},       {"cssl", italic, "LMRomanSlant-Regular"},
       {"cstt", mono, "LMMono-Regular"},         {"csss", sans, "LMSans-Regular"},
       {"csssbx", bold_sans, "LMSans-Bold"},     {"csssi", slanted, "LMSans-Oblique"},
-      {"cscsc", serif, "LMRomanCaps-Regular"}};
+      {"cscsc", serif, "LMRomanCaps-Regular"},  {"nmr", serif, "LMRoman-Regular"},
+      {"nmbx", bold, "LMRoman-Bold"},           {"nmti", italic, "LMRoman-Italic"},
+      {"nmss", sans, "LMSans-Regular"},         {"nmtt", mono, "LMMono-Regular"}};
   // "CMBX12~f" is another piece of the same font.
   const std::string key = family_key(name.substr(0, name.find('~')));
   const size_t letters = key.find_last_not_of("0123456789") + 1;
@@ -336,18 +338,20 @@ FontLook generic_look(const FontFacts& font) {
           text, {"courier", "mono", "consolas", "menlo", "monaco", "console", "andale",
                  "inconsolata", "typewriter", "nimbusmon", "sourcecode", "firacode", "cascadia"}))
     look.generic = GenericClass::Monospace;
-  else if (contains_any(text, {"sans", "calibri", "carlito", "verdana", "tahoma", "roboto", "segoe",
-                               "gothic"}))
+  else if (contains_any(text,
+                        {"sans",   "calibri", "carlito", "verdana", "tahoma", "roboto",   "segoe",
+                         "gothic", "simhei",  "xihei",   "zenhei",  "yahei",  "microhei", "mhei",
+                         "heiti",  "kaku",    "dotum",   "gulim",   "malgun", "meiryo"}))
     look.generic = GenericClass::Sans;
   else if (contains_any(
-               text,
-               {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion", "palatino",
-                "palladio", "pagella", "schola", "century", "utopia", "charter", "book", "caslon",
-                "baskerville", "libertine", "lmmath", "song", "kai", "simsun", "mingliu", "mincho",
-                "hiramin", "kozmin", "ryumin", "batang", "myeongjo", "myungjo", "nanummj", "outbt",
-                // Ming, Song and Kai, as Chinese and Japanese computers write them
-                "\xa9\xfa\xc5\xe9", "\xb7\xa2\xc5\xe9", "\xcb\xce\xcc\xe5", "\xbf\xac\xcc\xe5",
-                "\x96\xbe\x92\xa9"}) ||
+               text, {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion",
+                      "palatino", "palladio", "pagella", "schola", "century", "utopia", "charter",
+                      "book", "caslon", "baskerville", "libertine", "lmmath", "song", "kai",
+                      "simsun", "mingliu", "mincho", "hiramin", "kozmin", "ryumin", "batang",
+                      "myeongjo", "myungjo", "nanummj", "outbt", "gbsn", "gkai", "bsmi", "bkai",
+                      // Ming, Song and Kai, as Chinese and Japanese computers write them
+                      "\xa9\xfa\xc5\xe9", "\xb7\xa2\xc5\xe9", "\xcb\xce\xcc\xe5",
+                      "\xbf\xac\xcc\xe5", "\x96\xbe\x92\xa9"}) ||
            family_key(font.base_name).starts_with("symbol") ||  // its Greek letters are
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;

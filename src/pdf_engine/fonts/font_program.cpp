@@ -46,17 +46,20 @@ std::map<uint8_t, std::string> read_encoding(std::string_view clear) {
   return encoding;
 }
 
-/// "/FontMatrix [0.001 0 0.00017 0.001 0 0]" leans the letters of an upright font.
-double read_slant(std::string_view clear) {
+/// "/FontMatrix [0.001 0 0.00017 0.001 0 0]" leans the letters of an upright font, others squeeze
+/// them.
+void read_matrix(std::string_view clear, FontProgram& program) {
   const size_t start = clear.find("/FontMatrix");
-  if (start == clear.npos) return 0;
+  if (start == clear.npos) return;
   Cursor cursor{clear, start + 11};
   const auto matrix = parse::parse_value(cursor);
-  if (!matrix || !matrix->value.array() || matrix->value.array()->size() < 4) return 0;
+  if (!matrix || !matrix->value.array() || matrix->value.array()->size() < 4) return;
   const auto number = [&](size_t i) {
     return (*matrix->value.array())[i].value.number().value_or(0);
   };
-  return number(3) > 0 ? std::clamp(number(2) / number(3), -1., 1.) : 0;
+  if (!(number(0) > 0) || !(number(3) > 0)) return;
+  program.height = std::clamp(number(3) / number(0), 0.5, 2.);
+  program.slant = std::clamp(number(2) / number(3), -1., 1.);
 }
 
 std::optional<FontProgram> read_type1(std::string_view font) {
@@ -66,7 +69,7 @@ std::optional<FontProgram> read_type1(std::string_view font) {
   program.encoding = read_encoding(font.substr(0, border));
   program.has_standard_encoding =
       font.substr(0, border).find("/Encoding StandardEncoding") != font.npos;
-  program.slant = read_slant(font.substr(0, border));
+  read_matrix(font.substr(0, border), program);
   const std::string secret = type1_private_part(font);
   size_t start = secret.find("/CharStrings");
   if (start == secret.npos) return std::nullopt;

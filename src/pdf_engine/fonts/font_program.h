@@ -23,6 +23,7 @@ struct FontProgram {
   std::map<uint32_t, std::string> names_of;  ///< numbered: as far as they have names
 
   double unit = 0.001;  ///< of its outlines; TrueType files say it elsewhere
+  double height = 1;    ///< of the unit, where it is 1 wide: narrow fonts may be squeezed ones
   double slant = 0;     ///< that it adds to them: to the right, for a height of 1
 
   /// Named: the font's own encoding; empty when it is the standard one.

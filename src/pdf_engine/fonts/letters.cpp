@@ -34,6 +34,8 @@ class SimpleGlyphs {
       // Whatever the text beside it says.
       if (program_->has_standard_encoding) return standard_encoding()[code] == character;
       name = program_->encoded_name(code);
+      // Its comma may stand elsewhere.
+      if (name.empty() && !program_->encoding.empty()) return false;
     }
     if (program_->glyphs == FontProgram::Glyphs::Named)
       return program_->names.contains(name.empty() ? "?" : name) || texts_.contains({character});

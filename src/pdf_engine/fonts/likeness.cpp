@@ -146,10 +146,12 @@ template <class Draw>
 std::optional<StandIn> compare(const std::map<char32_t, Cut>& letters, const FontLook& look,
                                double surprise, Draw draw) {
   constexpr size_t fewest = 3;
-  constexpr std::u32string_view low_letters = U"acemnorsuvwxz", round = U"bcdeopqCGOQ0";
+  constexpr std::u32string_view low_letters = U"acemnorsuvwxzαεικνοπστυωавгезиклмнопстхцчшэюя",
+                                round = U"bcdeopqCGOQ0θορσφΘΟΦеорсфэОСФЭ";
   // Some letters of any typewriter have feet.
   const bool is_typewriter = look.generic == GenericClass::Monospace;
-  const std::u32string_view footed = is_typewriter ? U"hkmnHKMNPTY" : U"fhiklmnrFHIKMNPTY";
+  const std::u32string_view footed =
+      is_typewriter ? U"hkmnHKMNPTY" : U"fhiklmnrFHIKMNPTYΗΙΚΜΝΠΡΤΥгийкмнпцшщГИЙКМНПРТШ";
   struct Pair {
     char32_t character;
     const Cut* shape;
@@ -224,8 +226,7 @@ std::optional<StandIn> compare(const std::map<char32_t, Cut>& letters, const Fon
   // Heavier ones would stress a word that nobody wanted to stress.
   const float weight = own_ink > ink ? 1.1f : 0.5f;
   constexpr float serifs = 0.3f, widths = 0.25f, slants = 0.8f, straight = 0.04f, even = 0.08f;
-  float difference = static_cast<float>(surprise) + 1 - shared / (ink + own_ink) +
-                     weight * std::abs(std::log(ink / own_ink)) +
+  float difference = 1 - shared / (ink + own_ink) + weight * std::abs(std::log(ink / own_ink)) +
                      widths * std::abs(std::log(stretch)) +
                      slants * std::max(0.f, std::abs(slant / reach) - straight);
   // Without one they may be a bit narrower there, when their ends are round.
@@ -240,6 +241,9 @@ std::optional<StandIn> compare(const std::map<char32_t, Cut>& letters, const Fon
     difference +=
         serifs *
         std::max(0.f, std::abs(std::log(thin / own_thin) - std::log(ink / own_ink)) - even);
+  // The worse they fit, the less their shapes tell.
+  constexpr float good = 0.3f, much = 10;
+  difference += static_cast<float>(surprise) * (1 + much * std::max(0.f, difference - good));
   return StandIn{look, scale, high_scale, stretch, difference};
 }
 
@@ -280,7 +284,7 @@ FontLook look_of(std::string_view name, GenericClass generic) {
 
 /// Some are enough, small ones rather than capitals and digits. Worn ones have thousands of edges.
 std::map<char32_t, Cut> cut(const DrawnLetters& all) {
-  constexpr size_t enough = 24, most_steps = 400;
+  constexpr size_t enough = 24, most_steps = 1500;
   std::map<char32_t, Cut> letters;
   for (auto letter = all.rbegin(); letter != all.rend() && letters.size() < enough; ++letter)
     if (letter->second.steps.size() <= most_steps || letter->second.is_dotted)
@@ -299,23 +303,21 @@ std::optional<StandIn> likeness(const DrawnLetters& letters, std::string_view na
 
 std::vector<StandIn> stand_ins(const DrawnLetters& all, const Surprise& surprise) {
   const auto letters = cut(all);
-  std::optional<StandIn> built_in, installed;
-  const auto keep = [](std::optional<StandIn>& best, std::optional<StandIn> found) {
-    const bool is_better = found && (!best || found->difference < best->difference);
-    if (is_better) best = std::move(found);
-    return is_better;
-  };
+  std::optional<StandIn> built_in;
   for (const LiberationFont& font : all_liberation_fonts()) {
     const FontLook look{font.bold, font.italic, static_cast<GenericClass>(font.family)};
     const auto doubt = surprise(look);
     if (!doubt) continue;
     if (const auto outlines = Outlines::open(liberation_font_data(font)))
-      keep(built_in,
-           compare(letters, look, *doubt, [&](char32_t c) { return outlines->letter(c); }));
+      if (auto found =
+              compare(letters, look, *doubt, [&](char32_t c) { return outlines->letter(c); });
+          found && (!built_in || found->difference < built_in->difference))
+        built_in = std::move(found);
   }
   if (!built_in) return {};
   // Every font is another one; what nearly fits shall not bring one more into the file.
   constexpr double nearer = 0.95, near = 0.15;
+  std::vector<StandIn> found;
   if (built_in->difference > near)
     for (auto [generic, names] : usual_fonts)
       while (!names.empty()) {
@@ -324,14 +326,17 @@ std::vector<StandIn> stand_ins(const DrawnLetters& all, const Surprise& surprise
         const FontLook look = look_of(name, generic);
         const auto doubt = surprise(look);
         const auto font = doubt ? SystemFont::named(name, look) : std::nullopt;
-        if (font && font->name() == name &&
-            keep(installed,
-                 compare(letters, look, *doubt, [&](char32_t c) { return font->letter_shape(c); })))
-          installed->name = name;
+        if (!font || font->name() != name) continue;
+        auto other =
+            compare(letters, look, *doubt, [&](char32_t c) { return font->letter_shape(c); });
+        if (!other || !(other->difference < nearer * built_in->difference)) continue;
+        other->name = name;
+        found.push_back(std::move(*other));
       }
-  std::vector<StandIn> found;
-  if (installed && installed->difference < nearer * built_in->difference)
-    found.push_back(std::move(*installed));
+  std::ranges::sort(found, {}, &StandIn::difference);
+  // Those behind the first are for letters that it lacks.
+  constexpr size_t enough = 8;
+  found.resize(std::min(found.size(), enough));
   found.push_back(std::move(*built_in));
   return found;
 }

@@ -27,8 +27,8 @@ struct StandIn {
 };
 /// How surprising a font of this look would be, as a part of the ink; nothing if it cannot be one.
 using Surprise = std::function<std::optional<double>(const FontLook&)>;
-/// The fonts that draw these letters most alike: an installed one, if there is one that comes
-/// nearer, and a built-in one. None when there are too few letters to tell.
+/// The fonts that draw these letters most alike: a few installed ones, if they come nearer, and a
+/// built-in one. None when there are too few letters to tell.
 std::vector<StandIn> stand_ins(const DrawnLetters& letters, const Surprise& surprise);
 
 /// How an installed font would do; nothing if it is not there, or there are too few letters to

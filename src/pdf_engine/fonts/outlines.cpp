@@ -161,10 +161,12 @@ std::map<char32_t, LetterShape> drawn_letters(const Reader& reader, const ShownF
   if (!program) return letters;
   const auto add = [&](char32_t character, uint32_t code, LetterShape shape) {
     shape.advance = static_cast<float>(font.width(code));
-    if (program->slant != 0)
+    if (program->slant != 0 || program->height != 1)
       for (LetterShape::Step& step : shape.steps)
-        for (LetterShape::Point& at : step.points)
+        for (LetterShape::Point& at : step.points) {
+          at.y *= static_cast<float>(program->height);
           at.x += static_cast<float>(program->slant) * at.y;
+        }
     if (!shape.steps.empty()) letters.emplace(character, std::move(shape));
   };
   if (outlines->is_type1()) {

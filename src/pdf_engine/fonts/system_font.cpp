@@ -90,7 +90,7 @@ std::optional<SystemFont> SystemFont::find(char32_t character, const FontLook& l
 
 std::optional<SystemFont> SystemFont::for_text(std::string_view text, const FontLook& look) {
   std::u32string characters;
-  bool kana = false, hangul = false, han = false;
+  bool kana = false, hangul = false, han = false, wide = false;
   while (!text.empty()) {
     const char32_t character = take_character(text);
     if (character < 0x20) continue;
@@ -100,8 +100,10 @@ std::optional<SystemFont> SystemFont::for_text(std::string_view text, const Font
     kana |= character >= 0x3040 && character < 0x3100;
     hangul |= character >= 0xac00 && character < 0xd7b0;
     han |= character >= 0x4e00 && character < 0xa000;
+    wide |=
+        (character >= 0x3000 && character < 0x3040) || (character >= 0xff00 && character < 0xfff0);
   }
-  return find_all(characters, look, kana ? "ja" : hangul ? "ko" : han ? "zh-cn" : "");
+  return find_all(characters, look, kana ? "ja" : hangul ? "ko" : han || wide ? "zh-cn" : "");
 }
 
 std::optional<SystemFont> SystemFont::find_all(std::u32string_view text, const FontLook& look,

@@ -44,8 +44,10 @@ bool Multipliers::has_endless_meaning(const Object& map) {
   const auto data = reader_.stream_data(*stream);
   if (!data) return false;
   const std::string_view text = data->view();
+  // PDFium reads digits and blanks up to the first other sign. Damaged streams unpack to anything.
   for (size_t start = text.find('<'); start != text.npos; start = text.find('<', start)) {
-    const size_t end = std::min(text.find('>', start), text.size());
+    const size_t end =
+        std::min(text.find_first_not_of("0123456789ABCDEFabcdef \t\r\n\f", start + 1), text.size());
     if (end - start > longest) return true;
     start = end;
   }

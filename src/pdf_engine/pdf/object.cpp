@@ -11,8 +11,9 @@ namespace pdf_editor::pdf {
 using foundation::hex_digit;
 
 const DictEntry* Dictionary::find(std::string_view key) const {
-  for (const DictEntry& entry : entries)
-    if (entry.key == key) return &entry;
+  // Of a key that stands twice, all readers take the last one.
+  for (size_t i = entries.size(); i > 0; --i)
+    if (entries[i - 1].key == key) return &entries[i - 1];
   return nullptr;
 }
 

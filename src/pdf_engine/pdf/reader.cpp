@@ -7,6 +7,7 @@
 #include "foundation/log.h"
 #include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/stream_extent.h"
+#include "pdf_engine/pdf/text_transfer.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/pdf/xref.h"
 
@@ -322,15 +323,17 @@ struct Reader::State {
     for (uint32_t number = 0; number < stated.end(); ++number) {
       const XrefEntry entry = stated.get(number);
       if (number == lost || entry.kind == Kind::None) continue;
-      Cursor cursor{data, entry.offset};
-      if (entry.kind == Kind::InUse &&
-          (entry.offset >= data.size() ||
-           parse::read_object_header(cursor) != Reference{number, entry.generation}))
-        continue;
+      if (entry.kind == Kind::InUse && !stands_at(entry, number)) continue;
       xref.table.replace(number, entry);
     }
     object_streams.clear();
     cached_bytes = 0;
+  }
+
+  bool stands_at(const XrefEntry& entry, uint32_t number) const {
+    Cursor cursor{data, entry.offset};
+    return entry.offset < data.size() &&
+           parse::read_object_header(cursor) == Reference{number, entry.generation};
   }
 
   void add_objects_in_streams() {
@@ -434,6 +437,9 @@ Result<Reader, ReadError> Reader::open(SourceBytes data, OpenOptions options) {
     xref = xref::read_xref(data, header);
     state.repaired = xref.has_value();
   }
+  if (!xref)
+    if (auto original = undo_text_transfer(data))
+      state.data = data = SourceBytes::own(std::move(*original));
   if (xref && xref->trailer.get("Root")) {
     state.xref = std::move(*xref);
   } else {
@@ -474,6 +480,18 @@ size_t Reader::section_count() const {
 }
 bool Reader::was_repaired() const {
   return state_->repaired;
+}
+bool Reader::has_misplaced_objects() const {
+  const State& state = *state_;
+  std::vector<uint32_t> wrong;
+  for (uint32_t number = 1; number < state.xref.table.end(); ++number) {
+    const XrefEntry entry = state.xref.table.get(number);
+    if (entry.kind == Kind::InUse && !state.stands_at(entry, number)) wrong.push_back(number);
+  }
+  if (wrong.empty()) return false;
+  // Some writers list objects that there never were.
+  const xref::XrefTable found = xref::search_objects(state.data).xref.table;
+  return std::ranges::any_of(wrong, [&](uint32_t it) { return found.get(it).kind == Kind::InUse; });
 }
 const security::SecurityHandler& Reader::security() const {
   return state_->security;

@@ -57,6 +57,7 @@ class Reader {
   Reader& operator=(Reader&&) noexcept;
   ~Reader();
 
+  /// The file, or what it was before it was sent as text.
   const SourceBytes& data() const;
   /// Of the newest cross-reference section; its spans count in `trailer_source`.
   const Dictionary& trailer() const;
@@ -71,6 +72,9 @@ class Reader {
   size_t section_count() const;
   /// True when the cross-reference data was damaged and the file was searched for its objects.
   bool was_repaired() const;
+  /// True when objects stand somewhere else than the cross-reference data says. Others take them
+  /// for lost.
+  bool has_misplaced_objects() const;
   /// "1.7": the header's, or the catalog's when that is higher.
   std::string version() const;
 

@@ -350,10 +350,22 @@ void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines) {
     return std::ranges::any_of(
         lines, [&](const Line& line) { return !line.hidden && ground_of(rule, page, line); });
   };
+  // However well the words fill it, a cell with lines at both sides stays.
+  const auto has_sides = [&](const ShownRule& rule) {
+    constexpr double near = 1;
+    const auto is_side = [&](double at) {
+      return std::ranges::any_of(page.obstacles, [&](const Obstacle& it) {
+        return it.kind == Obstacle::Kind::Rule && it.box.height() > it.box.width() &&
+               it.box.bottom < rule.box.bottom + near && it.box.top > rule.box.top - near &&
+               it.box.left < at + near && it.box.right > at - near;
+      });
+    };
+    return is_side(rule.box.left) && is_side(rule.box.right);
+  };
   std::vector<ShownRule> kept;
   for (const ShownRule& rule : page.rules)
-    if (rule.ground.empty() ||
-        (belongs_to_words(rule) && !is_cell(rule, page.rules) && !stands_in_row(rule)))
+    if (rule.ground.empty() || (belongs_to_words(rule) && !is_cell(rule, page.rules) &&
+                                !stands_in_row(rule) && !has_sides(rule)))
       kept.push_back(rule);
   page.rules = std::move(kept);
   for (const ShownRule& rule : page.rules) {
@@ -406,7 +418,9 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
                                 !underlines_another(box, page, lines, line) &&
                                 (found->kind != Attached::Kind::Underline ||
                                  !is_bar_of_next(content::bounds(turn, box), page, lines, line)) &&
-                                !is_side_of_frame(content::bounds(turn, box), page, turn)))) {
+                                // Words inside of a line may end at the edge of the page's colour.
+                                (found->letters.size() < line.glyphs.size() ||
+                                 !is_side_of_frame(content::bounds(turn, box), page, turn))))) {
         const bool is_known = std::ranges::any_of(all, [&](const Attached& known) {
           return !is_link && known.index == index && known.kind != Attached::Kind::Link;
         });
@@ -422,6 +436,20 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
         ground->index = k;
         all.push_back(std::move(*ground));
       }
+    }
+    if (const size_t minus = find_minus(page, lines, line);
+        paragraph.lines.size() == 1 && minus != nothing &&
+        std::ranges::none_of(all, [&](const Attached& it) {
+          return it.kind != Attached::Kind::Link && it.index == minus;
+        })) {
+      const pdf::Rect box = content::bounds(turn, page.rules[minus].box);
+      all.push_back({.kind = Attached::Kind::Minus,
+                     .index = minus,
+                     .letters = {line.glyphs.front()},
+                     .bottom = box.bottom - line.base,
+                     .top = box.top - line.base,
+                     .before = line.left - box.left,
+                     .to_behind = line.left - box.right});
     }
     std::set<size_t> joined;
     for (size_t k = first; k < all.size(); ++k)
@@ -445,6 +473,13 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
     const Row& row = rows.back();
     const double end = row.words.back().left + row.words.back().width + attached.from_before;
     return {{std::max(attached.left, end), row.base + attached.bottom, attached.right,
+             row.base + attached.top}};
+  }
+  if (attached.kind == Attached::Kind::Minus) {
+    if (rows.empty() || rows.front().words.empty()) return places;
+    const Row& row = rows.front();
+    const double left = row.words.front().left;
+    return {{left - attached.before, row.base + attached.bottom, left - attached.to_behind,
              row.base + attached.top}};
   }
   for (const Row& row : rows) {

@@ -14,6 +14,7 @@ struct Attached {
     Strikethrough,
     Underscore,  ///< a letter that is drawn as a line
     Ground,      ///< a colour behind some words, no wider than they are
+    Minus,       ///< in front of a number, drawn as a line
     Blank,       ///< to be filled in, from the end of the text: "Name: ______"
     Link         ///< or a line of marked text
   } kind;

@@ -1,5 +1,7 @@
 #include "pdf_engine/text_edit/bonds.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 namespace pdf_editor::text_edit {
@@ -17,6 +19,12 @@ pdf::Rect ink_of(const PageText& page, const Line& frame, size_t glyph) {
 
 bool share_height(const pdf::Rect& a, const pdf::Rect& b, double least = 0) {
   return a.bottom + least < b.top && b.bottom + least < a.top;
+}
+
+/// "=", for example.
+bool is_math(const PageText& page, size_t glyph) {
+  const std::u32string& text = page.glyphs[glyph].text;
+  return text.size() == 1 && u_charType(static_cast<UChar32>(text[0])) == U_MATH_SYMBOL;
 }
 
 bool run_alike(const Line& a, const Line& b) {
@@ -44,7 +52,7 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
     if (line.left > around.right || line.right < around.left) continue;
     for (const size_t glyph : line.glyphs)
       parts_.push_back({ink_of(page, first, glyph), first.y(page.glyphs[glyph].origin),
-                        hangs_down(page, glyph)});
+                        hangs_down(page, glyph), paragraph.is_formula && is_math(page, glyph)});
   }
   const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
   for (size_t i = 0; i < page.rules.size(); ++i) {
@@ -57,12 +65,48 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
         std::ranges::none_of(attached, is_same))
       add_fraction(bar);
   }
+  if (paragraph.lines.size() > 1) return;
+  const auto is_half = [&](const Attached& it) {
+    return is_fraction(it) && is_in_middle(place_of(it));
+  };
+  // What is sought with "min" stands below it.
+  constexpr double small = 0.85, nearest = 0.4, farthest = 1.2;
+  const auto is_limit = [&](size_t i) {
+    const Line& line = lines[i];
+    const double below = first.base - line.base;
+    return line.size < small * size_ && below > nearest * size_ && below < farthest * size_ &&
+           is_in_middle({line.left, 0, line.right, 0});
+  };
+  stands_in_middle_ |=
+      std::ranges::any_of(attached, is_half) || std::ranges::any_of(others_, is_limit);
+}
+
+/// Of something as wide as this.
+bool Bonds::is_in_middle(const pdf::Rect& box) const {
+  constexpr double exact = 0.1;
+  const Line& line = lines_[paragraph_.lines[0]];
+  return std::abs(line.left + line.right - box.left - box.right) < 2 * exact * size_;
+}
+
+/// Of two links below each other, both are underlined.
+bool Bonds::has_twin(const pdf::Rect& rule) const {
+  constexpr double nearest = 0.8, farthest = 1.6, slack = 0.5;
+  const Line& frame = lines_[paragraph_.lines[0]];
+  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  return std::ranges::any_of(page_.rules, [&](const ShownRule& it) {
+    const pdf::Rect other = content::bounds(turn, it.box);
+    const double distance = std::abs(other.bottom - rule.bottom);
+    return it.ground.empty() && distance > nearest * size_ && distance < farthest * size_ &&
+           std::abs(other.height() - rule.height()) < 0.01 * size_ &&
+           (std::abs(other.left - rule.left) < slack ||
+            std::abs(other.left + other.right - rule.left - rule.right) < 2 * slack);
+  });
 }
 
 /// A line with a text above it, and one below.
 void Bonds::add_fraction(const pdf::Rect& bar) {
   constexpr double thin = 0.12, exact = 0.3, highest = 1, deepest = 1.2;
-  if (bar.height() > thin * size_ || bar.width() < bar.height()) return;
+  if (bar.height() > thin * size_ || bar.width() < bar.height() || has_twin(bar)) return;
   bool above = false, below = false;
   for (const size_t i : others_) {
     const Line& line = lines_[i];
@@ -71,24 +115,26 @@ void Bonds::add_fraction(const pdf::Rect& bar) {
     below |= line.base < bar.bottom && line.base > bar.bottom - deepest * size_;
   }
   // The text may be one of them.
-  const auto is_half = [&](size_t i) {
-    const Line& line = lines_[i];
-    return line.left > bar.left - exact * size_ && line.left < bar.right;
-  };
-  if (std::ranges::any_of(paragraph_.lines, is_half)) bars_.push_back(bar);
-  if (above && below) parts_.push_back({bar, bar.bottom, true}), bars_.push_back(bar);
+  const Line& own = lines_[paragraph_.lines[0]];
+  if (own.left > bar.left - exact * size_ && own.left < bar.right) {
+    bars_.push_back(bar);
+    stands_in_middle_ |= paragraph_.lines.size() == 1 && is_in_middle(bar) &&
+                         (own.base > bar.top ? below && own.base < bar.top + highest * size_
+                                             : above && own.base > bar.bottom - deepest * size_);
+  }
+  if (above && below) parts_.push_back({bar, bar.bottom, true, false}), bars_.push_back(bar);
 }
 
 /// Where the nearest part begins or ends. Words beside each other are none.
 std::optional<double> Bonds::part_beside(const pdf::Rect& ink, double base, bool behind) const {
   // The limits of a sum may be wider than its sign.
-  constexpr double close = 0.35, behind_sum = 1, into = 0.3, raised = 0.1, least = 0.15;
+  constexpr double close = 0.45, behind_sum = 1, into = 0.3, raised = 0.1, least = 0.15;
   std::optional<double> edge;
   for (const Part& part : parts_) {
     const double gap = behind ? part.ink.left - ink.right : ink.left - part.ink.right;
     if (gap > (part.hangs && !behind ? behind_sum : close) * size_ || gap < -into * size_ ||
         !share_height(part.ink, ink, part.hangs ? 0 : least * size_) ||
-        (!part.hangs && std::abs(part.base - base) < raised * size_))
+        (!part.hangs && !part.is_sign && std::abs(part.base - base) < raised * size_))
       continue;
     const double at = behind ? part.ink.left : part.ink.right;
     if (!edge || (behind ? at < *edge : at > *edge)) edge = at;
@@ -135,37 +181,56 @@ bool Bonds::are_torn(std::span<const Row> rows) const {
               word.letters, [&](const Letter& letter) { return is_torn_off(word, letter); });
         }))
       return true;
+    if (stands_in_middle_) return std::abs(left + right) > 2 * most * size_;
     return ((has_sunk || std::abs(left) > most * size_) && part_beside(number, false)) ||
            ((has_sunk || std::abs(right) > most * size_) && part_beside(number, true));
   });
 }
 
-bool Bonds::are_torn(const Attached& rule, std::span<const pdf::Rect> places) const {
-  constexpr double exact = 0.15, close = 0.35, highest = 0.7, deepest = 1.1, underline = -0.3;
+pdf::Rect Bonds::place_of(const Attached& rule) const {
+  const Line& frame = lines_[paragraph_.lines[0]];
+  return content::bounds({frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0},
+                         page_.rules[rule.index].box);
+}
+
+bool Bonds::is_fraction(const Attached& rule) const {
+  constexpr double exact = 0.15, highest = 0.7, deepest = 1.1, underline = -0.3;
   const bool is_below = rule.kind == Attached::Kind::Underline && rule.top < underline * size_;
   if (!is_below && rule.kind != Attached::Kind::Strikethrough) return false;
-  const Line& frame = lines_[paragraph_.lines[0]];
-  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
-  const pdf::Rect old = content::bounds(turn, page_.rules[rule.index].box);
-  const double middle = (old.left + old.right) / 2;
-  const pdf::Rect now = places.empty() ? pdf::Rect{} : places.front();
-  const bool has_moved =
-      places.size() != 1 || std::abs((now.left + now.right) / 2 - middle) > exact * size_;
-  // The other half would not follow.
-  const auto is_half = [&](size_t i) {
+  const pdf::Rect bar = place_of(rule);
+  return std::ranges::any_of(others_, [&](size_t i) {
     const Line& line = lines_[i];
-    return line.left > old.left - exact * size_ && line.right < old.right + exact * size_ &&
-           std::abs((line.left + line.right) / 2 - middle) < exact * size_ &&
-           (line.base > old.top ? line.base < old.top + highest * size_
-                                : line.base > old.bottom - deepest * size_);
-  };
-  if (has_moved && std::ranges::any_of(others_, is_half)) return true;
-  if (places.size() != 1) return false;
-  const auto has_part = [&](bool behind) {
-    return std::abs(behind ? now.right - old.right : now.left - old.left) > close * size_ &&
-           part_beside(old, -INFINITY, behind);
-  };
-  return has_part(false) || has_part(true);
+    return line.left > bar.left - exact * size_ && line.right < bar.right + exact * size_ &&
+           std::abs(line.left + line.right - bar.left - bar.right) < 2 * exact * size_ &&
+           (line.base > bar.top ? line.base < bar.top + highest * size_
+                                : line.base > bar.bottom - deepest * size_);
+  });
+}
+
+bool Bonds::keeps_length(const Attached& rule, std::span<const pdf::Rect> places) const {
+  constexpr double slack = 0.15;
+  if (!is_fraction(rule)) return false;
+  if (places.empty()) return true;
+  const pdf::Rect old = place_of(rule);
+  return places.size() == 1 && places[0].left > old.left - slack * size_ &&
+         places[0].right < old.right + slack * size_ &&
+         (paragraph_.is_formula || part_beside(old, -INFINITY, false) ||
+          part_beside(old, -INFINITY, true));
+}
+
+bool Bonds::are_torn(const Attached& rule, std::span<const pdf::Rect> places) const {
+  constexpr double exact = 0.15, most = 0.25;
+  if (rule.kind != Attached::Kind::Underline && rule.kind != Attached::Kind::Strikethrough)
+    return false;
+  const bool is_bar = is_fraction(rule);
+  if (places.size() != 1) return is_bar;
+  const pdf::Rect old = place_of(rule), &now = places[0];
+  // The other half would not follow.
+  if (is_bar && std::abs(now.left + now.right - old.left - old.right) > 2 * exact * size_)
+    return true;
+  return is_bar &&
+         ((std::abs(now.left - old.left) > most * size_ && part_beside(old, -INFINITY, false)) ||
+          (std::abs(now.right - old.right) > most * size_ && part_beside(old, -INFINITY, true)));
 }
 
 }  // namespace pdf_editor::text_edit

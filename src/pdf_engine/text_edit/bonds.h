@@ -16,11 +16,17 @@ class Bonds {
   Bonds(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph,
         std::span<const Attached> attached);
 
+  /// Whether it is half of a fraction, or stands above its limit.
+  bool stands_in_middle() const { return stands_in_middle_; }
   /// Whether another part stands right in front of the text, or right behind it.
   bool begins_there() const;
   bool ends_there() const;
   /// Whether rows end elsewhere than next to the parts that they stood beside.
   bool are_torn(std::span<const Row> rows) const;
+  /// Whether the line of a fraction stays as long as it was: its other half is there still, and
+  /// what stands beside it.
+  bool keeps_length(const Attached& line, std::span<const pdf::Rect> places) const;
+  pdf::Rect place_of(const Attached& line) const;
   /// The same for a line that goes with the text, which may be the one of a fraction.
   bool are_torn(const Attached& line, std::span<const pdf::Rect> places) const;
 
@@ -28,8 +34,12 @@ class Bonds {
   struct Part {
     pdf::Rect ink;
     double base;
-    bool hangs;  ///< a large sign, or the line of a fraction
+    bool hangs;    ///< a large sign, or the line of a fraction
+    bool is_sign;  ///< that goes on with a formula
   };
+  bool is_fraction(const Attached& line) const;
+  bool is_in_middle(const pdf::Rect& box) const;
+  bool has_twin(const pdf::Rect& rule) const;
   void add_fraction(const pdf::Rect& bar);
   std::optional<double> part_beside(const pdf::Rect& ink, double base, bool behind) const;
   std::optional<double> part_beside(size_t line, bool behind) const;
@@ -38,6 +48,7 @@ class Bonds {
   const std::vector<Line>& lines_;
   const Paragraph& paragraph_;
   double size_;
+  bool stands_in_middle_ = false;
   std::vector<Part> parts_;      // of other texts, close to this one
   std::vector<pdf::Rect> bars_;  // of fractions
   std::vector<size_t> others_;   // their lines

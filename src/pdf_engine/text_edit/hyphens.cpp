@@ -127,6 +127,9 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!more) more = words_of_more_pages();
       return told_by(*more).value_or(true);
     }
+    // No syllable is without a vowel: "pc-presentation".
+    constexpr std::u32string_view consonants = U"bcdfghjklmnpqrstvwxz";
+    if (!first.empty() && first.find_first_not_of(consonants) == first.npos) return true;
     // "PDF-based" has one, "left-to-right" two, and "zero-width-joiner".
     const bool ends_in_capital =
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;

@@ -103,6 +103,11 @@ class Flow {
               !word.tab && !word.is_new && (k > 1 || !is_number(rows[i].words[0])))
             widest_gap_ = std::max(widest_gap_, word.gap);
       }
+    // "b) Do it": the text of an item begins where that of the others does.
+    for (Row& row : rows)
+      if (row.index != nothing && row.words.size() > 1 && !row.words[1].is_new &&
+          is_behind_marker(row, 1))
+        row.words[1].keeps_gap = true;
     // What is a usual gap says the last line of a text, better than its font.
     for (const Row& row : rows) {
       constexpr size_t fewest = 3;
@@ -187,14 +192,15 @@ class Flow {
     row.base = base;
   }
 
-  /// What lies below the paragraph stays where it is.
+  /// What lies below the paragraph stays where it is. A text that is dragged away leaves that
+  /// alone.
   bool has_room_below() const {
     if (rows_.empty() || old_bases_.empty()) return true;
     const auto lowest = std::ranges::find_if(rows_.rbegin(), rows_.rend(),
                                              [](const Row& row) { return !row.words.empty(); });
     if (lowest == rows_.rend()) return true;
     double last = lowest->base, old = old_bases_.back();
-    if (last > old - 0.1 * setting_.size || setting_.may_overlap) return true;
+    if (last > old - 0.1 * setting_.size || setting_.may_overlap || setting_.moves) return true;
     // The second row of a line has all of its width, or is none.
     const bool takes_full_width =
         !setting_.wraps && !setting_.anew && setting_.alignment == Alignment::Center;
@@ -796,6 +802,8 @@ class Flow {
       return row.words[next].left - std::min(0.4 * setting_.size, gap);
     }
     if (setting_.anew) return setting_.wraps ? setting_.right : INFINITY;
+    // What stands beside its old place is not where it is dragged.
+    if (setting_.moves) return setting_.wraps ? std::max(setting_.right, row.right) : INFINITY;
     if (setting_.is_formula && setting_.may_overlap) return INFINITY;
     if (edge_of(row, part)) return row.right;
     bool alone = !setting_.wraps;
@@ -868,7 +876,7 @@ class Flow {
   /// the others are, unless words have no room else, or the row would have holes without the next:
   /// `loose` is how wide its gaps would become then.
   double tightest_gap(double loose) const {
-    constexpr double usual = 0.88, narrowest = 0.75, worth = 0.45;
+    constexpr double usual = 0.88, narrowest = 0.72, worth = 0.45;
     const double least = way_.least_gap < narrowest
                              ? narrowest
                              : std::clamp(1 - worth * (loose / blank_ - 1), narrowest, usual);
@@ -879,12 +887,11 @@ class Flow {
   size_t count_fitting(const Row& row, const Part& part, double width, bool is_tight) const {
     double words = 0, gaps = 0, narrowest = 0;  // `gaps` that are no thinner than others
     size_t count = 0;
-    // A line by itself rather has narrower gaps than a second row.
+    // A line by itself rather has narrower gaps than a second row. Ragged ones show how much.
     constexpr double by_itself = 0.8;
-    const double least = setting_.anew || keeps_pitch() ? 1
-                         : setting_.wraps || way_.least_gap == 1
-                             ? way_.least_gap
-                             : std::min(way_.least_gap, by_itself);
+    const double least = setting_.anew || keeps_pitch() || way_.least_gap == 1 ? 1
+                         : setting_.wraps ? std::max(way_.least_gap, by_itself)
+                                          : by_itself;
     const bool fills = setting_.alignment == Alignment::Justify && blank_ > 0 && !setting_.anew;
     for (size_t i = part.first; i < part.end; ++i) {
       const double loose = count > 0 ? (width - words - narrowest) / static_cast<double>(count) : 0;
@@ -1095,29 +1102,38 @@ class Flow {
   std::vector<Word> carried_;
 };
 
-/// A row with holes may be helped by one above it that ends a word earlier or later. `set` is what
-/// `way` has made of `rows`.
+/// A row with holes may be helped by one above it that ends a word earlier or later, and a word
+/// that would stand in a new row by itself by one that takes a word more. `set` is what `way` has
+/// made of `rows`.
 void even_out(const std::vector<Row>& rows, const Setting& setting, const Room& room, Flow::Way way,
               double unevenness, std::vector<Row>& set, std::vector<size_t>& dropped) {
-  constexpr double fair = 0.2, clearly = 0.75;
+  constexpr double fair = 0.2, clearly = 0.75, worth_a_row = 0.4;
   constexpr size_t most_rows = 8;
-  if (unevenness < fair) return;
+  if (unevenness < fair && set.size() <= rows.size()) return;
   const size_t count = set.size();
+  const auto try_way = [&](Flow::Way other, double worth) {
+    std::vector<Row> tried = rows;
+    Flow flow(tried, setting, room, other);
+    if (!flow.run() || tried.size() > set.size()) return;
+    const double now = flow.unevenness();
+    const bool saves_row = set.size() > rows.size() && tried.size() < set.size();
+    if (saves_row ? now > unevenness + worth : now > clearly * unevenness) return;
+    unevenness = now;
+    set = std::move(tried);
+    dropped = std::move(flow.dropped);
+  };
   size_t first = 0;
   while (first < count && !set[first].changed) ++first;
   for (size_t i = first; i < std::min(count, first + most_rows); ++i)
     for (const bool is_loose : {true, false}) {
       Flow::Way other = way;
       (is_loose ? other.loose_row : other.tight_row) = i;
-      std::vector<Row> tried = rows;
-      Flow flow(tried, setting, room, other);
-      if (!flow.run() || tried.size() > count) continue;
-      if (const double now = flow.unevenness(); now < clearly * unevenness) {
-        unevenness = now;
-        set = std::move(tried);
-        dropped = std::move(flow.dropped);
-      }
+      try_way(other, worth_a_row);
     }
+  if (set.size() <= rows.size()) return;
+  Flow::Way tight = way;
+  tight.least_gap = 0;
+  try_way(tight, worth_a_row / 2 * static_cast<double>(count - first));
 }
 
 /// The lines of a title were ended by hand: each stays one as long as it has room at both sides.

@@ -840,7 +840,7 @@ bool ParagraphFinder::are_numbered(const Line& above, const Line& line) {
 }
 
 /// References hang out, each with the same indent below its first line. Where new paragraphs are
-/// indented, the lines above them are short.
+/// indented, the lines above them are short, or most full lines go on without an indent.
 std::vector<size_t> ParagraphFinder::hanging_entries(const std::vector<size_t>& lines,
                                                      const std::vector<double>& lefts) const {
   constexpr double exact = 0.1, least = 0.7, most = 4, full = 1.5;
@@ -848,21 +848,23 @@ std::vector<size_t> ParagraphFinder::hanging_entries(const std::vector<size_t>& 
   double indent = 0, edge = -INFINITY;
   for (const size_t line : lines) edge = std::max(edge, lines_[line].right);
   std::vector<size_t> entries;
-  size_t below = 0;
+  size_t below = 0, flowing = 0;
   for (size_t i = 0; i < lines.size(); ++i) {
     const double in = lefts[i] - column;
+    const bool follows_first = !entries.empty() && entries.back() + 1 == i;
+    const bool follows_full = follows_first && lines_[lines[i - 1]].right > edge - full * size;
     if (std::abs(in) < exact * size) {
       entries.push_back(i);
+      flowing += follows_full;
       continue;
     }
     if (indent == 0) indent = in;
-    const bool follows_first = entries.back() + 1 == i;
     if (in < least * size || in > most * size || std::abs(in - indent) > exact * size ||
-        (follows_first && lines_[lines[i - 1]].right < edge - full * size))
+        (follows_first && !follows_full))
       return {};
     ++below;
   }
-  return below > 1 ? entries : std::vector<size_t>();
+  return below > 1 && flowing <= below ? entries : std::vector<size_t>();
 }
 
 /// All lines begin at one of two places, and those above the outer ones are full: each of the

@@ -44,6 +44,7 @@ class Finder {
     writes_blanks_ = writes_blanks();
     find_copies();
     find_shadows();
+    find_cells();
     collect_pieces();
     for (Direction& direction : directions_) group(direction);
     for (Line& line : result_.lines) read_text(line);
@@ -51,6 +52,67 @@ class Finder {
   }
 
  private:
+  /// Words whose letters stand the farther apart the narrower they are, so that each takes equally
+  /// much room on the average.
+  void find_cells() {
+    constexpr double word_end = 0.45, exact = 0.03, clearly = 0.08, least = 0.02;
+    constexpr size_t shortest = 3, several = 5;
+    struct Word {
+      double cell, gap;
+    };
+    std::map<const ShownFont*, std::vector<Word>> fonts;
+    size_t first = 0;
+    double sum = 0, low = INFINITY, high = -INFINITY;
+    for (size_t i = 1; i <= page_.glyphs.size(); ++i) {
+      const Glyph& before = page_.glyphs[i - 1];
+      const ShownText& shown = page_.shown[before.shown];
+      sum += before.width;
+      if (i < page_.glyphs.size()) {
+        const Glyph& next = page_.glyphs[i];
+        const ShownText& other = page_.shown[next.shown];
+        const Place step = next.origin - before.origin;
+        const double gap = (dot(shown.along, step) - before.width) / shown.size;
+        if (other.state.font == shown.state.font && other.size == shown.size &&
+            !before.is_blank() && !next.is_blank() && std::abs(gap) < word_end &&
+            step.length() - dot(shown.along, step) < exact * shown.size) {
+          low = std::min(low, gap), high = std::max(high, gap);
+          continue;
+        }
+      }
+      if (const size_t count = i - first; count >= shortest && high - low < exact && low > -exact) {
+        const double gap = (low + high) / 2;
+        fonts[shown.state.font.get()].push_back(
+            {sum / (static_cast<double>(count) * shown.size) + gap, gap});
+      }
+      first = i, sum = 0, low = INFINITY, high = -INFINITY;
+    }
+    for (auto& [font, words] : fonts) {
+      if (words.size() < several) continue;
+      std::ranges::sort(words, {}, &Word::cell);
+      const double cell = words[words.size() / 2].cell;
+      const size_t all = words.size();
+      std::erase_if(words, [&](const Word& it) { return std::abs(it.cell - cell) > least; });
+      if (4 * words.size() < 3 * all) continue;
+      std::ranges::sort(words, {}, &Word::gap);
+      const size_t tenth = words.size() / 10;
+      const double gap = words[words.size() / 2].gap;
+      const double differs = words[words.size() - 1 - tenth].gap - words[tenth].gap;
+      // Letters of one width may be spread out a little as well.
+      constexpr double spread = 0.05, widest = 0.95;
+      const auto [low_width, high_width] =
+          std::ranges::minmax(words, {}, [](const Word& it) { return it.cell - it.gap; });
+      const bool has_one_width =
+          high_width.cell - high_width.gap - low_width.cell + low_width.gap < spread / 5;
+      if (cell < widest && gap > least && (differs > clearly || (has_one_width && gap > spread)))
+        cells_[font] = cell;
+    }
+  }
+  double cell_of(size_t glyph) const {
+    const ShownText& shown = page_.shown[page_.glyphs[glyph].shown];
+    const auto cell = cells_.find(shown.state.font.get());
+    return cell == cells_.end() ? 0 : cell->second * shown.size;
+  }
+
   void find_copies() {
     std::unordered_map<uint64_t, std::vector<size_t>> grid;
     auto key = [](double x, double y) {
@@ -399,12 +461,15 @@ class Finder {
         const bool is_figure = std::abs(before.base - last.base) > 0.02 * before.size ||
                                std::abs(last.size - piece.size) > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
+        const bool is_next_word = has_blank_in_cells(last, piece);
         if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
-            begins_next_cell(direction, row, last, piece))
+            (!is_next_word && begins_next_cell(direction, row, last, piece)))
           continue;
-        if (i == row.back() && is_page_number(direction, line, piece)) continue;
-        if (stand_in_two_columns(direction, pieces[line.front()].left, last, piece)) continue;
-        if (!is_stretched(direction, row, last, piece) &&
+        if (!is_next_word && i == row.back() && is_page_number(direction, line, piece)) continue;
+        if (!is_next_word &&
+            stand_in_two_columns(direction, pieces[line.front()].left, last, piece))
+          continue;
+        if (!is_next_word && !is_stretched(direction, row, last, piece) &&
             !is_underlined(direction, pieces[line.front()], last, piece)) {
           const bool is_behind_number = line.size() == 1 && is_number(last);
           if (is_behind_number
@@ -702,6 +767,14 @@ class Finder {
   bool is_typewriter_blank(const Piece& last, const Piece& piece) const {
     return is_typewriter_blank(page_.glyphs[last.glyphs.back()], page_.glyphs[piece.glyphs.front()],
                                piece.left - last.right);
+  }
+  /// The letters beside it may be narrower than their cells.
+  bool has_blank_in_cells(const Piece& last, const Piece& piece) const {
+    constexpr double white = 0.45;
+    const double cell = cell_of(last.glyphs.back());
+    return cell > 0 && cell == cell_of(piece.glyphs.front()) && last.hidden == piece.hidden &&
+           last.base == piece.base && piece.left > last.right &&
+           piece.left - last.right < cell + white * last.size;
   }
   /// Typists leave two blanks behind the one before it.
   bool begins_typed_sentence(const Piece& last, const Piece& piece) const {
@@ -1117,6 +1190,7 @@ class Finder {
   }
 
   void read_text(Line& line) const {
+    line.cell = cell_of(line.glyphs[line.glyphs.size() / 2]);
     // Many programs draw the accent first.
     for (size_t i = 1; i < line.glyphs.size(); ++i)
       if (joined_accent(page_.glyphs[line.glyphs[i - 1]].text) != 0 &&
@@ -1176,6 +1250,8 @@ class Finder {
   double narrowest_blank(const Line& line) const {
     constexpr double squeezed = 0.09, none = 0.045, widest = 0.2, alike = 0.75;
     constexpr size_t fewest = 40, longest_word = 12, shortest_word = 3;
+    constexpr double of_cell = 0.75;
+    if (line.cell > 0) return of_cell * line.cell / line.size;
     if (line.glyphs.size() < fewest) return word_gap;
     std::vector<double> gaps;
     for (size_t i = 1; i < line.glyphs.size(); ++i) {
@@ -1212,8 +1288,8 @@ class Finder {
     const auto is_plain = [](const std::u32string& text) {
       return text.size() == 1 && u_isalnum(static_cast<UChar32>(text[0])) != 0;
     };
-    if (!is_dense && gap > farthest * line.size && is_plain(last) && is_plain(next) &&
-        u_isUUppercase(static_cast<UChar32>(last[0])) == 0 &&
+    if (line.cell == 0 && !is_dense && gap > farthest * line.size && is_plain(last) &&
+        is_plain(next) && u_isUUppercase(static_cast<UChar32>(last[0])) == 0 &&
         page_.shown[page_.glyphs[before].shown].state.font ==
             page_.shown[page_.glyphs[glyph].shown].state.font)
       return true;
@@ -1224,8 +1300,9 @@ class Finder {
   }
 
   const PageText& page_;
-  std::vector<pdf::Rect> clips_;  // what each leaves, with those around it
-  std::vector<double> spreads_;   // of the letters of each text
+  std::vector<pdf::Rect> clips_;              // what each leaves, with those around it
+  std::vector<double> spreads_;               // of the letters of each text
+  std::map<const ShownFont*, double> cells_;  // of fonts in programs, in sizes of the font
   std::vector<bool> is_copy_;
   bool writes_blanks_ = false;
   std::vector<Direction> directions_;
@@ -1287,6 +1364,18 @@ double spread_of(const PageText& page, const ShownText& shown) {
     if (!before.is_blank() && !next.is_blank() && !leads && std::isfinite(gap)) gaps.push_back(gap);
   }
   if (gaps.empty()) return 0;
+  // Programs that leave out blanks write "few pieces" as "fe", "wp" with a space, and "ieces".
+  const auto touch = [&](size_t before) {
+    if (before + 1 >= page.glyphs.size()) return false;
+    const Glyph &letter = page.glyphs[before], &next = page.glyphs[before + 1];
+    constexpr double close = 0.05;
+    const Place step = next.origin - letter.origin;
+    return !letter.is_blank() && !next.is_blank() &&
+           (step - shown.along * letter.width).length() < close * shown.size;
+  };
+  if (gaps.size() == 1 && gaps[0] > word_gap * shown.size &&
+      ((shown.first > 0 && touch(shown.first - 1)) || touch(shown.end - 1)))
+    return 0;
   const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
   std::ranges::nth_element(gaps, middle);
   const double spread = *middle, slack = exact * shown.size;
@@ -1357,6 +1446,32 @@ bool is_minus(const Line& line, const pdf::Rect& rule) {
   return rule.height() < 0.2 * size && rule.width() > 0.3 * size && rule.width() < size &&
          height > 0.15 * size && height < 0.5 * size && rule.right < line.left + 0.1 * size &&
          rule.right > line.left - 0.3 * size;
+}
+
+size_t find_minus(const PageText& page, const std::vector<Line>& lines, const Line& line) {
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  constexpr double close = 0.6, half = 1.2, slack = 0.1;
+  const double size = line.size;
+  for (size_t i = 0; i < page.rules.size(); ++i) {
+    const pdf::Rect bar = content::bounds(turn, page.rules[i].box);
+    if (!page.rules[i].ground.empty() || !is_minus(line, bar)) continue;
+    // Signs of a formula in front of it, or the halves of a fraction.
+    const auto is_between = [&](const Line& other) {
+      return &other != &line && !other.hidden && (other.along - line.along).length() < 0.01 &&
+             other.left < bar.right && other.right > bar.left - close * size &&
+             std::abs(other.base - line.base) < half * size;
+    };
+    // The mark of an axis begins there.
+    const auto touches = [&](const Obstacle& obstacle) {
+      const pdf::Rect box = content::bounds(turn, obstacle.box);
+      return obstacle.kind != Obstacle::Kind::Field && box.height() > box.width() &&
+             box.left < bar.right + slack * size && box.right > bar.left - slack * size &&
+             box.bottom < bar.top && box.top > bar.bottom;
+    };
+    if (std::ranges::none_of(lines, is_between) && std::ranges::none_of(page.obstacles, touches))
+      return i;
+  }
+  return nothing;
 }
 
 }  // namespace pdf_editor::text_edit

@@ -17,6 +17,9 @@ struct Line {
   std::vector<size_t> glyphs;  ///< without blanks, in reading order
   double left = 0, right = 0, base = 0;
   double size = 0;  ///< of most of its letters
+  /// Programs in letters of different widths may give each word the room that it has in those of
+  /// one width: how wide these are. 0: as usual.
+  double cell = 0;
 
   /// What it says, words separated by single blanks, and the glyph that each character is part of;
   /// `nothing` for the blanks.
@@ -72,6 +75,9 @@ bool runs_across_page(const PageText& page, const Line& line);
 
 /// Whether a rule, in the frame of the line, is a minus in front of it.
 bool is_minus(const Line& line, const pdf::Rect& rule);
+/// The one that belongs to this line and nothing else, in PageText::rules: charts have them whose
+/// fonts lack the sign.
+size_t find_minus(const PageText& page, const std::vector<Line>& lines, const Line& line);
 
 /// A gap this wide, in sizes of the font, separates words; a wider one is as good as a tab.
 inline constexpr double word_gap = 0.15, tab_gap = 0.9;

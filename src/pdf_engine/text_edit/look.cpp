@@ -111,6 +111,14 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font, const Co
   auto entry = [&](std::string_view key) { return reader.resolve(font.descriptor(), key); };
   if (Object family = entry("FontFamily"); family.string()) facts.family_name = *family.string();
   facts.flags = static_cast<int>(entry("Flags").integer().value_or(0));
+  // East Asian letters are all equally wide, whatever stands beside them.
+  constexpr int one_width = 1;
+  constexpr char32_t first_square = 0x2E80;
+  const auto squares = std::ranges::count_if(widths, [&](const auto& it) {
+    const auto text = font.text(it.first);
+    return !text.empty() && text[0] >= first_square;
+  });
+  if (2 * squares > static_cast<long>(widths.size())) facts.flags &= ~one_width;
   facts.weight = static_cast<int>(entry("FontWeight").number().value_or(-1));
   if (auto angle = entry("ItalicAngle").number()) facts.italic_angle = static_cast<int>(*angle);
   FontLook look = generic_look(facts);

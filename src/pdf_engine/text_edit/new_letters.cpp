@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <set>
 
 #include "foundation/utf8.h"
 #include "pdf_engine/engine/text_page.h"
@@ -214,17 +215,24 @@ std::optional<ShownFont::Code> LetterCase::small_capital(const ShownFont& font, 
     const auto usual = letters.find(glyph.text[0]);
     return usual && usual->value != glyph.code.value;
   };
-  const ShownText& text = page_.shown[shown];
-  const auto begin = page_.glyphs.begin();
-  if (text.state.font.get() != &font || std::none_of(begin + static_cast<long>(text.first),
-                                                     begin + static_cast<long>(text.end), is_other))
-    return std::nullopt;
-  // Fonts may have more letters of the same name: raised ones, for example.
+  // Fonts may have more letters of the same name: raised ones, for example, or an "i" without its
+  // dot in front of a high letter.
   const auto has_small_capitals = [&](const ShownText& other) {
-    constexpr long fewest = 3;
-    const auto letters = std::span(page_.glyphs).subspan(other.first, other.end - other.first);
-    return other.state.font.get() == &font && std::ranges::count_if(letters, is_other) >= fewest;
+    constexpr size_t fewest = 3;
+    std::set<char32_t> small;
+    bool are_all = true;
+    for (const Glyph& glyph :
+         std::span(page_.glyphs).subspan(other.first, other.end - other.first)) {
+      if (is_other(glyph))
+        small.insert(glyph.text[0]);
+      else if (glyph.text.size() == 1)
+        are_all &= !is_lower(glyph.text[0]);
+    }
+    return other.state.font.get() == &font &&
+           (small.size() >= fewest || (are_all && !small.empty()));
   };
+  const ShownText& text = page_.shown[shown];
+  if (!has_small_capitals(text)) return std::nullopt;
   const auto find_in = [&](const ShownText& other) -> std::optional<ShownFont::Code> {
     for (size_t i = other.first; i < other.end; ++i)
       if (page_.glyphs[i].text.size() == 1 && page_.glyphs[i].text[0] == character &&
@@ -542,13 +550,22 @@ size_t LetterCase::find_substitute(char32_t character, const FontLook& look) {
 const std::string& LetterCase::name_of(const ShownFont& font) {
   const ShownFont& telling = telling_font(font);
   auto [entry, is_new] = names_.try_emplace(&font, telling.name());
-  if (is_new && telling.kind() == ShownFont::Kind::Type3 && tex_design(telling.name()).name.empty())
-    if (std::string name = tex_name_by_widths(reader_, telling, codes_[&telling]); !name.empty()) {
-      // Letters of the same widths may be heavier ones that were enlarged, or another typewriter's.
-      constexpr double most = 0.2;
-      const auto found = likeness(seen_letters(telling), name, look_of(telling));
-      if (!found || found->difference < most) entry->second = std::move(name);
-    }
+  if (!is_new) return entry->second;
+  const bool is_program = telling.kind() == ShownFont::Kind::Type3;
+  if (!tex_design(telling.name()).name.empty() || (!is_program && !telling.is_embedded()))
+    return entry->second;
+  if (is_program)
+    if (std::string name = tex_name_by_widths(reader_, telling, codes_[&telling]); !name.empty())
+      entry->second = std::move(name);
+  if (entry->second.empty()) return entry->second;
+  if (size_of_small_capitals(telling)) return entry->second;
+  // Letters of the same widths may be heavier ones that were enlarged, or another typewriter's. And
+  // many fonts have been called "Courier".
+  const double most = is_program ? 0.2 : 0.35, clearly = is_program ? 1 : 0.85;
+  const auto found = likeness(seen_letters(telling), entry->second, look_of(telling));
+  if (found && found->difference > most &&
+      stand_ins(telling).front().difference < clearly * found->difference)
+    entry->second.clear();
   return entry->second;
 }
 
@@ -572,8 +589,8 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
     const Square& nearest = nearest_square(shown);
     Style fitting = style;
     fitting.scale *= nearest.scale;
-    FontLook fitting_look = look;
-    if (nearest.is_serif) fitting_look.generic = GenericClass::Serif;
+    FontLook fitting_look = nearest.look;
+    if (nearest.is_elsewhere) fitting_look.bold = look.bold;
     return from_added(find_substitute(character, fitting_look), character, shown, fitting);
   }
   for (const StandIn& nearest : stand_ins(*page_.shown[shown].state.font)) {
@@ -608,8 +625,8 @@ const LetterCase::Square& LetterCase::nearest_square(size_t shown) {
     for (const size_t i : {shown - away, shown + away})
       if (const double scale = i < page_.shown.size() ? scale_at(i) : 0;
           scale > smallest && scale < largest)
-        return entry->second = {scale,
-                                look_of(*page_.shown[i].state.font).generic == GenericClass::Serif};
+        return entry->second = {scale, square_look(*page_.shown[i].state.font), i != shown};
+  if (is_new) entry->second.look = look_of(*page_.shown[shown].state.font);
   return entry->second;
 }
 
@@ -638,15 +655,14 @@ DrawnLetters LetterCase::programmed_letters(const ShownFont& font,
   return letters;
 }
 
-/// Those that the page shows. Greek and Russian ones only where there are no others.
+/// Those that the page shows: Greek or Russian ones where most are such, else the others.
 DrawnLetters LetterCase::seen_letters(const ShownFont& font) {
   std::map<char32_t, uint32_t> codes, foreign;
   for (const uint32_t code : codes_[&font])
     if (const auto text = font.text(code);
         text.size() == 1 && !is_square(text[0]) && u_isalnum(static_cast<UChar32>(text[0])))
       (text[0] < first_foreign ? codes : foreign).emplace(text[0], code);
-  constexpr size_t fewest = 3;
-  const auto& chosen = codes.size() < fewest ? foreign : codes;
+  const auto& chosen = 2 * codes.size() < foreign.size() ? foreign : codes;
   auto letters = font.kind() == ShownFont::Kind::Type3 ? programmed_letters(font, chosen)
                                                        : drawn_letters(reader_, font, chosen);
   if (moves_each_letter(font))
@@ -655,12 +671,47 @@ DrawnLetters LetterCase::seen_letters(const ShownFont& font) {
   return letters;
 }
 
+/// Of a font with East Asian letters, whose widths tell nothing, and names not always.
+FontLook LetterCase::square_look(const ShownFont& font) {
+  const auto [entry, is_new] = square_looks_.try_emplace(&font);
+  if (!is_new) return entry->second;
+  const FontLook said = entry->second = look_of(font);
+  if (said.generic == GenericClass::Monospace) return said;
+  constexpr size_t enough = 12;
+  std::map<char32_t, uint32_t> codes;
+  for (const uint32_t code : codes_[&font])
+    if (const auto text = font.text(code); text.size() == 1 && is_square(text[0]) &&
+                                           u_isalpha(static_cast<UChar32>(text[0])) != 0 &&
+                                           codes.size() < enough)
+      codes.emplace(text[0], code);
+  const auto letters = font.kind() == ShownFont::Kind::Type3 ? programmed_letters(font, codes)
+                                                             : drawn_letters(reader_, font, codes);
+  const auto with_flags = [&](int flags) {
+    return generic_look({.base_name = font.name(), .flags = flags}).generic;
+  };
+  constexpr int serif = 2;
+  const bool is_named = with_flags(0) == with_flags(serif);
+  double least = INFINITY;
+  for (const auto& [name, generic, bold] :
+       {std::tuple("NotoSansCJKjp-Regular", GenericClass::Sans, false),
+        std::tuple("NotoSansCJKjp-Bold", GenericClass::Sans, true),
+        std::tuple("NotoSerifCJKjp-Regular", GenericClass::Serif, false),
+        std::tuple("NotoSerifCJKjp-Bold", GenericClass::Serif, true)})
+    if (const auto found = is_named && generic != said.generic
+                               ? std::nullopt
+                               : likeness(letters, name, {.bold = bold, .generic = generic});
+        found && found->difference < least)
+      least = found->difference, entry->second = found->look;
+  entry->second.bold |= said.bold;
+  return entry->second;
+}
+
 const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
   auto [entry, is_new] = stand_ins_.try_emplace(&font);
   if (!is_new) return entry->second;
-  const FontLook look = look_of(font);
-  const bool is_typewriter = look.generic == GenericClass::Monospace;
   auto letters = seen_letters(font);
+  const FontLook look = letters.empty() ? square_look(font) : look_of(font);
+  const bool is_typewriter = look.generic == GenericClass::Monospace;
   const auto small = size_of_small_capitals(font);
   if (small) {
     DrawnLetters capitals;

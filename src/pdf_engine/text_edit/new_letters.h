@@ -101,8 +101,10 @@ class LetterCase {
   double scale_of_typewriter(const pdf::fonts::ShownFont& font);
   struct Square {
     double scale = 1;
-    bool is_serif = false;
+    FontLook look;
+    bool is_elsewhere = true;  ///< not in the text itself
   };
+  FontLook square_look(const ShownFont& font);
   const Square& nearest_square(size_t shown);
   double scale_beside_pictures(size_t font, size_t shown);
   pdf::fonts::DrawnLetters programmed_letters(const ShownFont& font,
@@ -146,6 +148,7 @@ class LetterCase {
   std::map<const ShownFont*, bool> misread_;
   std::map<const ShownFont*, std::vector<pdf::fonts::StandIn>> stand_ins_;
   std::map<size_t, Square> squares_;
+  std::map<const ShownFont*, FontLook> square_looks_;
   std::map<std::tuple<size_t, const ShownFont*, long>, double> picture_scales_;
   std::map<const ShownFont*, std::string> names_;
   std::map<const ShownFont*, std::optional<double>> small_capitals_;

@@ -97,9 +97,15 @@ double size_of_letters(const ShownText& shown, std::span<const Glyph> glyphs) {
   static const auto* measures = pdf::fonts::load_builtin_font({});
   double width = 0, usual = 0, narrowest = INFINITY, widest = 0;
   bool is_typewriter = true;
+  // Kana and characters of Chinese are squares.
+  const auto is_square = [](char32_t c) {
+    return (c >= 0x2e80 && c < 0x3000) || (c > 0x3040 && c < 0xa000);
+  };
   for (const Glyph& glyph : glyphs)
-    if (glyph.text.size() == 1 && glyph.width > 0 && measures && measures->glyph(glyph.text[0])) {
-      const double wide = measures->advance(measures->glyph(glyph.text[0])) / 1000;
+    if (glyph.text.size() == 1 && glyph.width > 0 && measures &&
+        (is_square(glyph.text[0]) || measures->glyph(glyph.text[0]))) {
+      const double wide =
+          is_square(glyph.text[0]) ? 1 : measures->advance(measures->glyph(glyph.text[0])) / 1000;
       is_typewriter &= width == 0 || std::abs(glyph.width - glyphs[0].width) < 0.01 * glyph.width;
       width += glyph.width, usual += wide;
       narrowest = std::min(narrowest, wide), widest = std::max(widest, wide);

@@ -65,6 +65,8 @@ class ParagraphFinder {
   bool stands_apart(const Paragraph& paragraph, size_t i) const;
   bool begins_sentence_apart(size_t above, size_t number) const;
   bool leaves_item(size_t first, std::span<const size_t> lines) const;
+  size_t end_of_items(std::span<const size_t> lines) const;
+  bool passes_box(std::span<const size_t> lines, size_t at) const;
   const ShownFont* font_of(size_t glyph) const;
   bool begins_entry(size_t above, size_t below) const;
   std::pair<double, double> cell_around(const Line& upper, const Line& lower) const;
@@ -76,6 +78,7 @@ class ParagraphFinder {
   static std::pair<double, size_t> common_edge(const std::vector<double>& edges, double tolerance);
   void find_bullets();
   bool has_picture_before(const Line& line) const;
+  bool has_colour_before(const Line& line) const;
   bool has_sample_before(const Line& line) const;
   bool stands_outside(const pdf::Rect& picture, const Line& line) const;
   bool begins_column(const Line& line, const std::vector<size_t>& own = {}) const;
@@ -153,6 +156,9 @@ class ParagraphFinder {
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
   bool runs_over(const Paragraph& paragraph, double edge) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
+  std::vector<size_t> others_that_end_at(double edge, const Paragraph& paragraph,
+                                         double exact) const;
+  bool others_fill(double edge, const Paragraph& paragraph, double exact) const;
   long others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const;
   bool has_rounded_places(const Line& line) const;
   bool is_stretched(const Paragraph& paragraph, double clearly = 0.025) const;
@@ -169,6 +175,7 @@ class ParagraphFinder {
   bool have_different_gaps(const Paragraph& paragraph) const;
   double natural_gap(size_t last) const;
   bool has_usual_gap(size_t last) const;
+  bool stand_in_columns(const Line& line, const Line& next) const;
   bool ends_by_hand(const Line& line, const Line& next, double room) const;
   void justify_like_others(Paragraph& paragraph, const std::vector<Paragraph>& all) const;
   bool is_inside_column(const Line& line, double right) const;

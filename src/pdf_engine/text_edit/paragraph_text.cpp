@@ -56,12 +56,12 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
   if (ends_file_name(word, next_line) || (word.ends_with(U':') && next_line.starts_with(U"//")))
     return true;
   // "--" and "main-menu", where other options stand as well: else it is a dash.
-  const auto has_option = [](std::u32string_view text) {
-    const size_t option = text.find(U" --");
-    return option != text.npos && option + 3 < text.size() &&
-           u_islower(static_cast<UChar32>(text[option + 3]));
+  const auto has_option = [&](std::u32string_view text) {
+    const size_t option = text.find(U" " + std::u32string(word)), end = option + 1 + word.size();
+    return option != text.npos && end < text.size() &&
+           u_islower(static_cast<UChar32>(text[end])) != 0;
   };
-  if (word == U"--")
+  if (word == U"--" || word == U"-")
     return u_islower(static_cast<UChar32>(next)) && (has_option(line) || has_option(next_line));
   if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
   const char32_t before = line[line.size() - 2];
@@ -75,6 +75,9 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
       (!u_isalnum(static_cast<UChar32>(next)) ||
        u_isUUppercase(static_cast<UChar32>(before)) != u_isUUppercase(static_cast<UChar32>(next))))
     return false;
+  // "(the “–" and "with-jack”"
+  constexpr std::u32string_view opening = U"([\"'\u201c\u2018\u201e";
+  if (opening.contains(before) && u_islower(static_cast<UChar32>(next))) return true;
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
 }
 
@@ -1254,6 +1257,7 @@ Word& RowBuilder::open_word(char32_t first) {
 
 /// Between new words: justified lines have gaps of their own.
 double RowBuilder::usual_gap(bool joined) const {
+  if (const double cell = lines_[paragraph_.lines[line_]].cell; cell > 0 && !joined) return cell;
   // Letters that are spread out stand off from blanks, too.
   const double blank =
       joined ? 0 : letters_.blank(shown_, style_) + 2 * spread_of(page_, page_.shown[shown_]);
@@ -1296,6 +1300,8 @@ double RowBuilder::usual_gap(bool joined) const {
   if (gaps.size() < 2) {
     // The gap behind the number of a line is the one that stays there.
     const bool is_second = rows_.back().words.size() == 2;
+    constexpr double of_typewriter = 0.85;
+    if (is_typewriter && !gaps.empty()) return std::max(gaps[0], of_typewriter * blank);
     return gaps.size() == 1 && !is_behind_stop && (is_second || gaps[0] > 0.4 * blank) &&
                    gaps[0] < widest * blank
                ? gaps[0]
@@ -1600,7 +1606,13 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
         blank && blank->front().font == fresh->back().font)
       fresh->push_back(blank->front());
   shown_ = anchor.shown;
-  const double gap = letter_gap(anchor, fresh->front().spacing);
+  double gap = letter_gap(anchor, fresh->front().spacing);
+  if (const double cell = lines_[paragraph_.lines[line_]].cell; cell > 0) {
+    double width = 0, count = 0;
+    for (const NewLetter& letter : *fresh)
+      if (!is_blank(letter.character)) width += letter.width, ++count;
+    if (count > 0) gap = std::max(cell - width / count, 0.);
+  }
   for (size_t i = 0; i < fresh->size(); ++i) {
     NewLetter& letter = (*fresh)[i];
     letter.spacing = gap;

@@ -145,6 +145,10 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     });
     // The text may take half of a blank behind it.
     const double taken = is_own ? 0.5 * box.width() : 0;
+    if (is_own && is_minus(first, box)) {
+      has_minus_ = true;
+      return;
+    }
     // Large pictures have white around them.
     constexpr double large = 4;
     const bool is_large = is_area && std::min(box.width(), box.height()) > large * size_;
@@ -350,7 +354,9 @@ void Room::add_text(const Line& line) {
   pdf::Rect box = content::bounds(turn_, line.box());
   constexpr double usual_depth = 1.8;
   if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
-  boxes_.push_back({box, distance, base, hangs, reads_alone(line)});
+  constexpr std::u32string_view sums = U"∑∏∐∫∮⋃⋂";
+  const bool is_root = hangs && line.text.find_first_of(sums) == line.text.npos;
+  boxes_.push_back({box, distance, base, hangs, reads_alone(line), is_root});
   for (const pdf::Rect& letter : large_letters(line)) boxes_.push_back({letter, distance, base});
 }
 
@@ -720,9 +726,9 @@ bool Room::goes_on() const {
            overlap > least_overlap * std::min(line.size, other.size);
   };
   return std::ranges::any_of(lines_, ends_here) ||
-         std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+         (!has_minus_ && std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
            return is_minus(line, content::bounds(turn_, obstacle.box));
-         });
+         }));
 }
 
 bool Room::has_neighbours(size_t glyph) const {
@@ -764,13 +770,31 @@ double Room::right_end(double base, double from, double wanted) const {
 }
 
 double Room::left_end(double base, double from, double wanted) const {
-  double end = std::max({wanted, area_.left + 0.5 * size_, border_left_});
+  const double farthest = std::max({wanted, area_.left + 0.5 * size_, border_left_});
+  double end = farthest, closest = farthest;
   for_each_beside(base, [&](const Box& box) {
-    if (box.box.right <= from + 0.1 * size_ || reaches_in(-box.box.right, -box.box.left, -from))
+    if (box.box.right <= from + 0.1 * size_ || reaches_in(-box.box.right, -box.box.left, -from)) {
       end = std::max(end, box.box.right + box.distance);
-    if (lies_across(box, base, from)) end = from;
+      closest = std::max(closest, box.box.right + std::min(box.distance, 0.35 * size_));
+    }
+    if (lies_across(box, base, from)) end = closest = from;
   });
-  return std::min(end, from);
+  return std::min({end, std::max(closest, first_of_column(base)), from});
+}
+
+/// Where the longest of the numbers above and below begins, which end where this one does.
+double Room::first_of_column(double base) const {
+  constexpr double around = 15, exact = 0.05;
+  double left = INFINITY;
+  if (paragraph_.lines.size() > 1) return left;
+  const Line& own = lines_[paragraph_.lines[0]];
+  for (const Line& line : lines_)
+    if (!line.hidden && dot(line.along, own.along) > 0.99 &&
+        std::abs(line.base - base) < around * size_ &&
+        std::abs(line.right - own.right) < exact * size_ &&
+        std::abs(line.size - size_) < exact * size_ && line.text.find(U' ') == line.text.npos)
+      left = std::min(left, line.left);
+  return left;
 }
 
 bool Room::is_in_middle(double base, double left, double right) const {
@@ -957,13 +981,13 @@ bool Room::is_traced(size_t glyph) const {
 
 bool Room::is_piece_of_bracket(size_t glyph) const {
   constexpr double exact = 0.05, highest = 3;
-  if (!is_large_sign(glyph)) return false;
+  if (!hangs_down(page_, glyph)) return false;
   const double size = page_.shown[page_.glyphs[glyph].shown].size;
   const double left = left_of(glyph), base = base_of(glyph);
   for (size_t other = 0; other < page_.glyphs.size(); ++other)
     if (const double distance = std::abs(base_of(other) - base);
         distance > exact * size && distance < highest * size &&
-        std::abs(left_of(other) - left) < exact * size && is_large_sign(other))
+        std::abs(left_of(other) - left) < exact * size && hangs_down(page_, other))
       return true;
   return false;
 }
@@ -1068,7 +1092,7 @@ bool Room::holds(size_t glyph) const {
     if (box.box.width() > longest * size_) return false;
     // What follows a root stands under its line.
     constexpr double follows = 0.35;
-    if (box.hangs && *box.base > base && distance < deepest_sign * size_ &&
+    if (box.is_root && *box.base > base && distance < deepest_sign * size_ &&
         left > box.box.right - nearest * size_ && left < box.box.right + follows * size_)
       return true;
     // The bracket of what stands below hangs down from there.

@@ -86,6 +86,7 @@ class Room {
     std::optional<double> base = {};  // of a text that runs in the same direction
     bool hangs = false;               // a root or another large sign, below its base
     bool reads_alone = false;         // words of their own
+    bool is_root = false;             // or a sign that nobody knows
   };
   bool has_limits(size_t glyph) const;
   bool lies_across(const Box& box, double base, double at) const;
@@ -93,6 +94,7 @@ class Room {
   template <class Use>
   void for_each_beside(double base, Use use) const;
 
+  double first_of_column(double base) const;
   void add_white_between_lines();
   void find_frames();
   void find_surroundings(const pdf::Rect& own);
@@ -128,6 +130,7 @@ class Room {
   std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
   double own_left_ = 0, own_right_ = 0;
+  bool has_minus_ = false;                                    // that goes with the text
   double border_left_ = -INFINITY, border_right_ = INFINITY;  // of the column that it stands in
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;

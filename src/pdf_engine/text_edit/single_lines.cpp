@@ -251,7 +251,12 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Right;
     return;
   }
-  if ((is_at_mark(line) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
+  Line signed_number = line;
+  if (const size_t minus = is_number ? find_minus(page_, lines_, line) : nothing; minus != nothing)
+    signed_number.left = content::bounds({line.along.x, line.up.x, line.along.y, line.up.y, 0, 0},
+                                         page_.rules[minus].box)
+                             .left;
+  if ((is_at_mark(signed_number) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
     paragraph.alignment = Alignment::Center;
     return;
   }
@@ -428,6 +433,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   else if (is_weak && lefts.sum() == 0 && !begins_block && !is_code &&
            (is_at_right_margin(line, area, exact) || ends_header(line) ||
             ends_row_of_three(line, area)))
+    paragraph.alignment = Alignment::Right;
+  // The middle of one other line may be there by accident.
+  else if (!is_centred && lefts.sum() == 0 && centres.next <= one_neighbour &&
+           centres.others <= 1 && !begins_block && !is_code &&
+           is_at_right_margin(line, area, exact))
     paragraph.alignment = Alignment::Right;
   else if (is_weak && centres.sum() > rights.sum() &&
            (is_typewriter || lefts.sum() >= several_begin || stands_behind_number(line)))
@@ -647,6 +657,16 @@ bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area
     if (&other != &line) ends.push_back(other.right);
   }
   if (std::abs(area.right - line.right - (left - area.left)) <= tolerance) return true;
+  // The header of a print may begin further left than all of the page.
+  constexpr double exact = 0.03, apart = 2;
+  constexpr long many = 5;
+  const Line* before = text_before(line);
+  if ((!before || line.left - before->right > apart * line.size) &&
+      std::ranges::count_if(lines_, [&](const Line& other) {
+        return same_frame(line, other) && !other.hidden &&
+               std::abs(other.left - area.left - (area.right - line.right)) < exact * line.size;
+      }) >= many)
+    return true;
   // The only text of a page.
   constexpr double widest_margin = 0.12;
   if (ends.empty() && area.right - line.right < widest_margin * area.width()) return true;

@@ -323,8 +323,8 @@ bool ParagraphFinder::fills_own_column(const Paragraph& paragraph) const {
   size_t small = 0, early = 0;
   for (size_t i = 0; i < breaks; ++i) {
     const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
-    if (has_signs_of_code(line) || has_marker(next) || is_figure(next) ||
-        line.right - line.left < narrowest * line.size ||
+    if (has_signs_of_code(line) || begins_code(paragraph, i + 1) || has_marker(next) ||
+        is_figure(next) || line.right - line.left < narrowest * line.size ||
         (i > 0 && std::abs(line.left - next.left) > exact * line.size))
       return false;
     early += line.right + word_gap * line.size + width_of_first_word(next) < edge;
@@ -561,17 +561,34 @@ bool ParagraphFinder::ends_there_by_accident(const Paragraph& paragraph) const {
 }
 
 /// Wherever they begin, as the entries of a bibliography do.
-long ParagraphFinder::others_end_at(double edge, const Paragraph& paragraph, double exact) const {
+std::vector<size_t> ParagraphFinder::others_that_end_at(double edge, const Paragraph& paragraph,
+                                                        double exact) const {
   constexpr double around = 15, shortest = 15;
   const Line& first = lines_[paragraph.lines[0]];
-  return std::ranges::count_if(near(first.base, first.base, around * first.size), [&](size_t i) {
+  std::vector<size_t> others;
+  for (const size_t i : near(first.base, first.base, around * first.size)) {
     const Line& other = lines_[i];
-    return same_frame(first, other) && std::abs(other.right - edge) <= exact * first.size &&
-           other.right - other.left > shortest * first.size &&
-           std::ranges::none_of(paragraph.lines, [&](size_t own) {
-             return own == i || lines_[own].text == other.text;
-           });
-  });
+    if (same_frame(first, other) && std::abs(other.right - edge) <= exact * first.size &&
+        other.right - other.left > shortest * first.size &&
+        std::ranges::none_of(paragraph.lines, [&](size_t own) {
+          return own == i || lines_[own].text == other.text;
+        }))
+      others.push_back(i);
+  }
+  return others;
+}
+
+long ParagraphFinder::others_end_at(double edge, const Paragraph& paragraph, double exact) const {
+  return std::ssize(others_that_end_at(edge, paragraph, exact));
+}
+
+/// One line may end there by accident, too: then its gaps are as wide as its blanks.
+bool ParagraphFinder::others_fill(double edge, const Paragraph& paragraph, double exact) const {
+  const std::vector<size_t> others = others_that_end_at(edge, paragraph, exact);
+  if (others.size() != 1) return !others.empty();
+  const Line& other = lines_[others[0]];
+  const double blank = blank_in(other);
+  return blank <= 0 || std::abs(word_gap_of(other) - blank) > exact * other.size;
 }
 
 /// Some programs round the places of words: no two gaps are equal, whether they fill a line or not.
@@ -673,7 +690,7 @@ bool ParagraphFinder::is_ragged_pair(const Paragraph& paragraph) const {
   const Line& first = lines_[paragraph.lines[0]];
   const double gap = word_gap_of(first), usual = natural_gap(paragraph.lines[1]);
   return gap > 0 && usual > 0 && std::abs(gap - usual) < exact * first.size &&
-         others_end_at(first.right, paragraph, exact) == 0;
+         !others_fill(first.right, paragraph, exact);
 }
 
 /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
@@ -694,7 +711,7 @@ bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) co
     ++(is_narrow ? narrow : usual);
   }
   if (usual > 1 && narrow == 0) return true;
-  return usual > 0 && usual >= narrow && others_end_at(edge, paragraph, exact) == 0;
+  return usual > 0 && usual >= narrow && !others_fill(edge, paragraph, exact);
 }
 
 /// How wide the first blank of a line is; 0 if it has none, but gaps.
@@ -822,6 +839,13 @@ bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
   const size_t above = paragraph.lines[i - 1], line = paragraph.lines[i];
   const auto &upper = entries_[above], &lower = entries_[line];
   if (upper.is_spread && lower.is_spread) return true;
+  // A brace at the end of one line tells what all of them are.
+  constexpr std::u32string_view braces = U"{}";
+  if (upper.is_typewriter && lower.is_typewriter && upper.has_one_width && lower.has_one_width &&
+      std::ranges::any_of(paragraph.lines, [&](size_t k) {
+        return entries_[k].has_one_width && braces.contains(lines_[k].text.back());
+      }))
+    return true;
   // Short lines hardly tell, but their font does.
   const bool is_same = upper.is_typewriter && lower.has_one_width && lower.font == upper.font;
   if (!lower.is_typewriter && !is_same) return false;
@@ -929,6 +953,24 @@ bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) 
   });
 }
 
+/// "aExtension  The extension", above "aClass      The class".
+bool ParagraphFinder::stand_in_columns(const Line& line, const Line& next) const {
+  constexpr double wide = 1.5, least = 0.4, exact = 0.05;
+  if (std::abs(line.left - next.left) > exact * line.size) return false;
+  const auto begins_behind_gap = [&](const Line& it, double gap, auto is_there) {
+    for (size_t i = 1; i < it.glyphs.size(); ++i) {
+      const double left = left_of(page_, it, it.glyphs[i]);
+      if (left - right_of(page_, it, it.glyphs[i - 1]) > gap * it.size && is_there(left))
+        return true;
+    }
+    return false;
+  };
+  return begins_behind_gap(next, wide, [&](double left) {
+    return begins_behind_gap(
+        line, least, [&](double other) { return std::abs(left - other) < exact * line.size; });
+  });
+}
+
 /// Each line of a box begins anew, and left room for the first word of the next one: nothing but
 /// their writer ended them.
 bool ParagraphFinder::had_room_in_box(const Paragraph& paragraph) const {
@@ -1017,6 +1059,10 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       in_box > needed + 0.5 * line.size &&
       (begins_sentence(next.text) || u_isdigit(static_cast<UChar32>(next.text[0]))))
     return true;
+  // No full line of justified text ends before its sentence does.
+  constexpr std::u32string_view pauses = U".:;!?";
+  const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
+                       std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
   if (had_room_in_box(paragraph)) return true;
   // Two people, and how to reach them.
   if (paragraph.alignment == Alignment::Center && line.text.contains(U'@') &&
@@ -1028,11 +1074,19 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       ((line.text.ends_with(U')') && next.text.ends_with(U')')) ||
        (is_vague && is_free_to_margin(line, next, needed))))
     return true;
+  // No last line begins so far from the left and ends where the first one does: both stand at the
+  // right.
+  constexpr double farther = 3, exact = 0.05;
+  if (paragraph.alignment == Alignment::Left && next.left > line.left + farther * line.size &&
+      std::abs(next.right - line.right) < exact * line.size &&
+      next.right - next.left < (line.right - line.left) / 2)
+    return true;
   // Links have a colour of their own.
   const auto colour_of = [&](size_t glyph) -> const std::string& {
     return page_.shown[page_.glyphs[glyph].shown].fill;
   };
-  if (is_address(next.text) && colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
+  if (!goes_on && is_address(next.text) &&
+      colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
     return true;
   // A command stands by itself, further in than the sentence that tells of it.
   constexpr double further = 0.6;
@@ -1051,8 +1105,9 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return true;
   // Behind the first, only a line that begins on purpose is indented.
   const bool is_first = &line == &lines_[paragraph.lines[0]];
-  if (begin_alike(line.text, next.text) || (!is_first && paragraph.alignment == Alignment::Left &&
-                                            next.left > line.left + 0.6 * line.size))
+  if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
+      (!is_first && paragraph.alignment == Alignment::Left &&
+       next.left > line.left + 0.6 * line.size))
     return true;
   if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)) ||
       ends_justified(line, next, paragraph) ||
@@ -1079,6 +1134,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool are_items = (has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          has_picture_before(next) ||
+                         (has_colour_before(line) && has_colour_before(next)) ||
                          (has_circle_before(line) && has_circle_before(next));
   const bool are_figures = is_figure(line) && is_figure(next);
   constexpr double longest_statement = 6;

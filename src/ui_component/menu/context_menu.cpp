@@ -27,6 +27,11 @@ class ContextMenus : public View {
     layer_ = GlobalState::update([](GlobalState& state) { return state.register_overlay(); });
     dismissal_ = framework::subscribe<DismissEvent>(menu, listener([this] { close(); }));
     window.focus(menu->focus());
+    // Something else may take the keys, such as a text that was refused: Escape would be for that.
+    focus_ =
+        window.on_focus_within(menu->focus(), [menu = menu.weak()](bool is_inside, Window& at) {
+          if (!is_inside) menu.update([&](PopupMenu& it) { it.dismiss(at); });
+        });
     notify();
     return true;
   }
@@ -50,7 +55,7 @@ class ContextMenus : public View {
   FocusHandle context_;
   std::shared_ptr<Bounds> at_ = std::make_shared<Bounds>();
   ui_base::global_state::OverlayToken layer_;
-  Subscription dismissal_;
+  Subscription dismissal_, focus_;
 };
 
 }  // namespace

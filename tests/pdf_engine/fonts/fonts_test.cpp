@@ -174,6 +174,12 @@ TEST(DrawnLetters, AreAsLargeAsTheirFontSays) {
   const auto letter = Outlines::open(SourceBytes::own(std::string(font)))->glyph(1);
   ASSERT_GE(letter.steps.size(), 2);
   EXPECT_NEAR(letter.steps[1].points[0].x, 0.05, 1e-6);
+
+  std::string narrow = font;
+  narrow.replace(narrow.rfind("\xa0\x00\x5f"s), 3, "\xa0\x01\xff");
+  const auto program = FontProgram::read(narrow);
+  ASSERT_TRUE(program);
+  EXPECT_NEAR(program->height, 2, 1e-6);
 }
 
 TEST(Type1Letters, AreDrawnByTheirPrograms) {
@@ -462,17 +468,23 @@ TEST(Letters, AreThoseThatTheFileHas) {
        "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Cut /DW 500 "
        "/CIDToGIDMap 4 0 R /FontDescriptor << /FontFile2 3 0 R >> >>] >>",
        // It counts its letters.
-       stream("%!PS /Encoding 256 array dup 65 /g1 put dup 66 /g2 put readonly def eexec " +
-              type1_encipher("0000/CharStrings 1 dict dup begin /g1 1 RD x ND end", 55665)),
-       stream("1 beginbfrange <41> <42> <0041> endbfrange"),
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Counted /FirstChar 65 /LastChar 66 /Widths [500 "
-       "500] /ToUnicode 8 0 R /FontDescriptor << /FontFile 7 0 R >> >>"}));
+       stream("%!PS /Encoding 256 array dup 65 /g1 put dup 66 /g2 put dup 59 /comma put "
+              "readonly def eexec " +
+              type1_encipher("0000/CharStrings 2 dict dup begin /g1 1 RD x ND /comma 1 RD x ND end",
+                             55665)),
+       stream("1 beginbfrange <41> <42> <0041> endbfrange 1 beginbfchar <3b> <002c> endbfchar"),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Counted /FirstChar 59 /LastChar 66 /Widths [500 "
+       "500 500 500 500 500 500 500] /ToUnicode 8 0 R /FontDescriptor << /FontFile 7 0 R >> >>"}));
   for (const uint32_t number : {6u, 9u}) {
     const auto font = ShownFont::read(reader, Object(Reference{number, 0}));
     ASSERT_TRUE(font);
     const Letters letters = Letters::read(reader, *font);
     EXPECT_TRUE(letters.find('A')) << number;
     EXPECT_FALSE(letters.find('B')) << number << ": a box would stand for it";
+    if (number == 9) {
+      ASSERT_TRUE(letters.find(','));
+      EXPECT_EQ(letters.find(',')->value, 59u) << "not where others have it";
+    }
   }
 }
 

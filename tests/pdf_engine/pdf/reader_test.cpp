@@ -5,6 +5,7 @@
 #include <functional>
 #include <regex>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/pdf/named_dests.h"
 #include "pdf_engine/pdf/outline_items.h"
 #include "pdf_engine/pdf/page_tree.h"
@@ -144,6 +145,34 @@ TEST(Reader, FindsThePagesWithoutACatalogOrATree) {
 
   std::string packed = small_compressed_pdf({"(lost)", "(lost)", two_pages[2], two_pages[3]});
   EXPECT_EQ(page_count(open_pdf(packed.substr(0, packed.rfind("6 0 obj")))), 2u);
+}
+
+TEST(Reader, ReadsFilesThatWereSentAsText) {
+  std::string data;
+  for (int i = 0; i < 1000; ++i) data += static_cast<char>(i * 37 % 256);
+  const std::string file = small_pdf(with(two_pages, stream_object("", data)));
+  std::string with_returns, as_characters, as_windows_characters;
+  for (const char byte : file) {
+    if (byte == '\n') with_returns += '\r';
+    with_returns += byte;
+    add_character(as_characters, static_cast<uint8_t>(byte));
+    add_character(as_windows_characters,
+                  byte == '\x80' ? U'€' : char32_t{static_cast<uint8_t>(byte)});
+  }
+  for (const std::string& sent : {with_returns, as_characters, as_windows_characters}) {
+    const Reader reader = open_pdf(sent);
+    EXPECT_EQ(stream_of(reader, {5, 0}), data);
+    EXPECT_EQ(reader.data().view(), file);
+    EXPECT_TRUE(reader.was_repaired());
+  }
+}
+
+TEST(Reader, KnowsObjectsThatOthersWouldNotFind) {
+  const std::string file = small_pdf(two_pages);
+  EXPECT_FALSE(open_pdf(file).has_misplaced_objects());
+  const std::string entry = "(00000[0-9]{5} 00000 n\r\n)";
+  EXPECT_TRUE(
+      open_pdf(replaced(file, entry + entry + "trailer", "$2$1trailer")).has_misplaced_objects());
 }
 
 TEST(Reader, SaysWhatCannotBeRepaired) {

@@ -142,6 +142,8 @@ TEST(UnfoldedSize, TellsWhatKeepsAViewerBusyForEver) {
   };
   EXPECT_GT(meaning(100), too_much);
   EXPECT_LT(meaning(20), too_much);
+  const std::string damaged = "<41> <" + std::string(500, '~') + ">";
+  EXPECT_LT(size_of(font, text, {"<< /ToUnicode 6 0 R >>", stream_object("", damaged)}), too_much);
   const auto fonts = [&](int count) {
     std::string list;
     std::vector<std::string> objects = {stream_object("/Filter /FlateDecode /Length1 9000000",

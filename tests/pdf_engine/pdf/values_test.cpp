@@ -61,6 +61,11 @@ TEST(Values, AreReadAsTheyAreWritten) {
   for (const auto& [source, expected] : cases) EXPECT_EQ(parsed(source), expected) << source;
 }
 
+TEST(Values, OfAKeyThatStandsTwiceTheLastCounts) {
+  parse::Cursor cursor{"<< /A 1 /B 2 /A 3 >>"};
+  EXPECT_EQ(parse::parse_value(cursor)->value.dictionary()->get("A")->integer(), 3);
+}
+
 TEST(Values, ThatAreDamagedGiveWhatCanBeRead) {
   const std::pair<std::string_view, std::string_view> cases[] = {
       {"<< /A 1 /B >>", "{A: int 1, B: other null, }"},

@@ -212,6 +212,12 @@ TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
       "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
       "(through victory glass though april thirteen all) Tj T* (clocks thirteen doors it) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // One line of another text ends there, too.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "(clocks thirteen doors it) Tj 0 -30 Td (Striking victory was to of though were striking) Tj "
+      "T* (doors it clocks thirteen) Tj ET");
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.alignment, Alignment::Left) << text.text;
   // An earlier change made room for a longer word in the second one.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
@@ -234,6 +240,13 @@ TEST_F(EditPage, WideLettersAndEqualEndsTellOfFullLines) {
       "prevented) Tj 10 -12 Td 0 Tw (and) Tj ET");
   for (const auto& text : texts->texts())
     EXPECT_EQ(text.alignment, Alignment::Justify) << text.text;
+  // A full line goes on below, though the next one begins as it does.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "0.7383 Tw (through victory glass though april thirteen all) Tj T* 0 Tw (through victory "
+      "glass doors it) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts().at(0).text.find('\n'), std::string::npos);
 }
 
 TEST_F(EditPage, OneFullLineAmongShortOnesStaysFull) {
@@ -310,6 +323,32 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
       "BT /F 10 Tf 12 TL 20 300 Td 1 Tw 0.4 Tc (Power ) Tj 2 Tc (till) Tj 0.4 Tc ( second) Tj T* "
       "0 Tw 2 Tc (rline 8 0) Tj T* 1.2 Tc (rmove 4 2) Tj T* (rmove 2 1) Tj ET");
   EXPECT_EQ(texts->texts().size(), 4u) << "a program whose words are as wide as in another font";
+}
+
+TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
+  // With the same letters in all lines, and an indent as wide as "by ".
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The house and two gardens by the water) Tj T* (and two gardens "
+      "by the house the water) Tj T* (by the water the house and two gardens.) Tj 13.34 -12 Td "
+      "(Two gardens and the house the water) Tj -13.34 -12 Td (the water by the house and two "
+      "gardens) Tj T* (two gardens by the water and the house.) Tj 13.34 -12 Td (The water and the "
+      "house two gardens) Tj -13.34 -12 Td (two gardens and the house by the water) Tj T* (the "
+      "house by the water and two gardens.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 3u);
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.lines, 3u) << text.text;
+}
+
+TEST_F(EditPage, ParagraphsGoOnBelowAList) {
+  open(
+      "BT /F 10 Tf 12 TL 33 300 Td (\\225 an item) Tj T* (\\225 another one) Tj -1 -12 Td (The "
+      "house "
+      "and two gardens by the) Tj -12 -12 Td (water and two gardens by the house) Tj T* (and the "
+      "house by the water.) Tj 12 -12 Td (The water and the house and two) Tj -12 -12 Td (gardens "
+      "by "
+      "the house.) Tj ET");
+  std::vector<size_t> lines;
+  for (const auto& text : texts->texts()) lines.push_back(text.lines);
+  EXPECT_EQ(lines, (std::vector<size_t>{1, 1, 3, 2}));
 }
 
 TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
@@ -1121,6 +1160,20 @@ TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
     open(it.content);
     EXPECT_EQ(places("f =", std::string(it.after)), it.places) << it.what;
   }
+  EXPECT_EQ(places("n", "i"), "39 i") << "half of a fraction stays in the middle";
+}
+
+TEST_F(EditPage, ADrawnMinusGoesWithItsNumber) {
+  constexpr std::string_view number =
+      "BT /F 10 Tf 60 300 Td (4) Tj ET 53 303 6 0.8 re f 0.4 w 69 303.5 m 72 303.5 l S";
+  open(number);
+  EXPECT_EQ(apply(ChangeText{key(), "4", {.new_text = "14"}}), "");
+  const auto is_minus = [](const ShownRule& it) { return it.box.height() > 0.7; };
+  const auto& rules = texts->model().page.rules;
+  ASSERT_EQ(std::ranges::count_if(rules, is_minus), 1);
+  EXPECT_NEAR(std::ranges::find_if(rules, is_minus)->box.left, 53 - 5.56, 0.1);
+  EXPECT_EQ(apply(ChangeText{key(), "14", {.new_text = ""}}), "");
+  EXPECT_EQ(std::ranges::count_if(texts->model().page.rules, is_minus), 0);
 }
 
 TEST_F(EditPage, LargeBracketsStayWhole) {
@@ -1197,6 +1250,26 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
       "0.2 0.4 0.6 rg 150 240 140 80 re f 1 g BT /F 10 Tf 14 TL 158 300 Td (4 guests, 2 rooms) Tj "
       "T* (3 minutes to the sea) Tj T* (Dogs welcome) Tj ET");
   EXPECT_TRUE(begins("3 minutes"));
+  // Rows that end at the right, others of which begin where the last one does.
+  open(
+      "BT /F 10 Tf 12 TL 251.1 324 Td (11) Tj -112.83 -12 Td (it was a bright cold day then) Tj "
+      "112.83 -12 Td (13) Tj 0 -12 Td (14) Tj ET");
+  EXPECT_TRUE(begins("13"));
+  // What two colours stand for.
+  open(
+      "1 0 0 rg 20 298 40 10 re f 0 1 0 rg 20 286 40 10 re f 0 g BT /F 8 Tf 12 TL 64 300 Td (made "
+      "in "
+      "the old house of them) Tj T* (Confidential, so do not copy) Tj ET");
+  EXPECT_TRUE(begins("Confidential"));
+}
+
+TEST_F(EditPage, FullLinesBesideABoxKeepTheirEdge) {
+  open(
+      "150 300 100 60 re S BT /F 10 Tf 12 TL 20 340 Td 3.946 Tw (It was a bright cold day) Tj T* "
+      "5.49 Tw (in April, and the clocks) Tj T* 6.397 Tw (were striking thirteen in) Tj T* 0 Tw "
+      "(all of the houses, and nobody was there to) Tj T* (hear them.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_TRUE(texts->texts()[1].text.starts_with("all of the houses"));
 }
 
 TEST_F(EditPage, AnotherTextForAListItemHasNoHole) {
@@ -1727,6 +1800,16 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "BT /F 20 Tf 20 300 Td (All of these houses) Tj 0 -24 Td (surroundings) Tj ET",
        "All of these houses surroundings", "All of these old houses surroundings",
        "20 All 48 of 70 these 125 old 157 houses"},
+      {"a cell that its words fill has room for shorter ones",
+       "0.9 g 18 296 40.7 13 re f 0 g 18 280 m 18 330 l 58.7 280 m 58.7 330 l S BT /F 10 Tf 20 300 "
+       "Td (Quantity) Tj ET",
+       "Quantity", "One", "29 One"},
+      {"a number may begin where the others of its column do",
+       "64 250 m 64 312 l S BT /F 10 Tf 20 300 Td (644.2422) Tj 46.4 0 Td (667.2315) Tj -46.4 -14 "
+       "Td (808.5127) Tj "
+       "57.52 0 Td (809.52) Tj -57.52 -14 Td (362.1139) Tj 46.4 0 Td (345.1106) Tj -40.84 -14 Td "
+       "(62.1139) Tj 46.4 0 Td (45.1106) Tj ET",
+       "809.52", "809.5291", "66 809.5291"},
       {"the white between two lines of the next cell is not free",
        "BT /F 10 Tf 20 300 Td (one) Tj 40 8 Td (It was a bright cold day) Tj 0 -16 Td (and nobody "
        "was there) Tj ET",
@@ -1845,6 +1928,11 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "It was a bright cold day in April Chapter 1234",
        "It was a bright cold day in April Chapter 1",
        "42 It 51 was 71 a 79 bright 107 cold 128 day 147 in 158 April 214 Chapter 252 1"},
+      {"a program whose words have the room of typewritten ones",
+       "BT /F 10 Tf 20 300 Td [(f)-341(i)-341(t)] TJ 24 0 Td [(t)-248(i)-248(e)] TJ 24 0 Td "
+       "[(r)-118(u)-118(n)] TJ 24 0 Td [(s)-63(u)-63(n)] TJ 24 0 Td [(o)-44(n)-44(e)] TJ ET",
+       "fit tie run sun one", "fit mill of run sun one",
+       "20 fit 44 mill 72 of 90 run 114 sun 138 one"},
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
@@ -2157,6 +2245,13 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_GT(texts->underlining(0).rules[0].x, old.x + 20);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
 
+  // The colour of the page ends where the line does.
+  open(
+      "0.9 0.9 1 rg 0 0 66 400 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj ET 45.6 298 m 66 298 "
+      "l "
+      "S");
+  EXPECT_EQ(texts->underlining(0).rules.size(), 1u);
+
   // A little below all of a heading: it stays as long as that.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 294 m 64.5 294 l S");
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
@@ -2221,6 +2316,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   const ShownRule& moved = texts->model().page.rules[0];
   EXPECT_NEAR(moved.box.width(), 27.8, 0.2);
   EXPECT_TRUE(is_inside(moved.box, texts->model().page.clips.at(moved.clip).box));
+
+  // What was cut off stays so.
+  open("q 20 290 40 30 re W n BT /F 10 Tf 20 300 Td (Look here now) Tj ET 20 298 m 84 298 l S Q");
+  const std::string whole = texts->texts()[0].text;
+  EXPECT_EQ(apply(ChangeText{key(), whole, {.new_text = "My" + whole.substr(4)}}), "");
+  EXPECT_NEAR(texts->model().page.clips.at(0).box.right, 60, 0.5);
 
   // Dotted, dot by dot.
   std::string dots;
@@ -2511,6 +2612,16 @@ TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
   EXPECT_TRUE(texts->set({.new_text = text, .moved = {0, 50}}));
   EXPECT_FALSE(texts->set({.new_text = text, .moved = {0, 100}}));
   EXPECT_TRUE(texts->set({.new_text = text, .moved = {0, 100}, .may_overlap = true}));
+
+  open("BT /F 10 Tf 20 300 Td (a text of some words) Tj /F 16 Tf 0 -20 Td (below) Tj ET");
+  const std::string words = texts->texts()[0].text;
+  EXPECT_FALSE(texts->set({.new_text = words, .width = 40}));
+  EXPECT_TRUE(texts->set({.new_text = words, .moved = {0, -80}, .width = 40}))
+      << "nothing is there";
+
+  open("BT /F 10 Tf 20 300 Td (a cell) Tj 40 0 Td (the next cell) Tj ET");
+  const auto set = texts->set({.new_text = "a cell with more in it", .moved = {0, -80}});
+  EXPECT_TRUE(set && set->rows.size() == 1) << "none is beside it there";
 }
 
 TEST_F(EditPage, TextsThatLaterBackgroundsHideGoToTheTopWithTheirTag) {
