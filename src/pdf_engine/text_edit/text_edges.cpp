@@ -1096,6 +1096,10 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
                        std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
   if (had_room_in_box(paragraph)) return true;
+  // Two people, and how to reach them.
+  if (paragraph.alignment == Alignment::Center && line.text.contains(U'@') &&
+      next.text.contains(U'@') && begins_sentence(next.text))
+    return true;
   // Each with its own remark in brackets, or with room for more.
   if (paragraph.lines.size() == 2 && paragraph.alignment == Alignment::Left &&
       are_two_titles(line, next) &&

@@ -23,12 +23,12 @@ std::string stream(std::string_view content, std::string_view entries = "") {
 std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
-       fmt::format(
-           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-           "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-           "/K 15 0 R /Y 16 0 R /X 17 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 "
-           ">> >> >> >>",
-           rotate),
+       fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
+                   "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
+                   "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R >> /XObject << /Im 6 0 R >> /ExtGState "
+                   "<< /P << /ca 0.05 "
+                   ">> >> >> >>",
+                   rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        stream("\xff",
@@ -62,7 +62,9 @@ std::string page(std::string_view content, int rotate = 0) {
        // Large signs, which hang down from their place.
        "<< /Type /Font /Subtype /Type1 /BaseFont /CMEX10 /FirstChar 80 /Widths [1050 400] "
        "/Encoding "
-       "<< /Differences [80 /summationdisplay /bracketleftBig] >> >>"});
+       "<< /Differences [80 /summationdisplay /bracketleftBig] >> >>",
+       // Its bullet is called a blank.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Wingdings /Encoding /WinAnsiEncoding >>"});
 }
 
 class EditPage : public ::testing::Test {
@@ -689,6 +691,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "garden of) Tj T* (the house were striking) Tj T* (thirteen.) Tj ET",
        "It was a bright cold day in April, and all of the clocks in the garden of the house were "
        "striking thirteen."},
+      {"a short last line with a text beside it, behind a word that is divided",
+       "BT /F 10 Tf 17 TL 20 340 Td (It was a bright cold day in April, and all of the gar-) Tj T* "
+       "(den was quiet.) Tj 130 0 Td (The lamps were) Tj ET",
+       "It was a bright cold day in April, and all of the garden was quiet."},
       {"a paragraph that has a text only beside its first line",
        "BT /F 10 Tf 12 TL 150 340 Td (Clocks) Tj -130 0 Td (It was a bright cold day) Tj T* (in "
        "April, and all of the) Tj T* (clocks were striking.) Tj ET",
@@ -729,6 +735,20 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Clocks striking (thirteen or more in the day and night)\nLamps burning (all of the time, "
        "in "
        "and out of the house)"},
+      {"items whose bullets are called blanks",
+       "BT /W 10 Tf 20 340 Td ( ) Tj /F 10 Tf 14 0 Td (The clocks of the houses in the garden) Tj "
+       "/W "
+       "10 Tf -14 -12 Td ( ) Tj /F 10 Tf 14 0 Td (The lamps of all) Tj ET",
+       "The lamps of all"},
+      {"a long title in the contents, with two dots only",
+       "BT /F 10 Tf 12 TL 20 340 Td (How do the clocks of all houses strike? . . 76) Tj T* (Why do "
+       "the "
+       "lamps in the garden burn? . . . 77) Tj ET",
+       "Why do the lamps in the garden burn? . . . 77"},
+      {"two people and their addresses",
+       "BT /F 10 Tf 20 340 Td (Winston Able \\(able@example.org\\)) Tj 8 -12 Td (Ada Baker "
+       "\\(ada@example.org\\)) Tj ET",
+       "Winston Able (able@example.org)\nAda Baker (ada@example.org)"},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
