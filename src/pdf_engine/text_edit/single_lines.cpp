@@ -242,6 +242,14 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Center;
     return;
   }
+  // A tick may stand before words in the middle of their cell.
+  const auto [cell_left, cell_right] = cell_of(line);
+  const double before = line.left - cell_left, behind = cell_right - line.right;
+  if (line.text[0] == U'✓' && std::abs(before - behind) < 0.05 * line.size &&
+      before > 0.3 * line.size) {
+    paragraph.alignment = Alignment::Center;
+    return;
+  }
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
@@ -346,7 +354,6 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // In the middle of the page, of its column or of its cell.
   Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect area = content::bounds(turn, page_.area);
-  const auto [cell_left, cell_right] = cell_of(line);
   auto is_middle = [&](double left, double right, double tolerance) {
     return is_at_centre((left + right) / 2, tolerance) && line.left - left > apart;
   };
