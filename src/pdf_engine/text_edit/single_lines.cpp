@@ -293,7 +293,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   bool is_repeated = false;
   // Another number is as long as this one.
   bool has_twin = false;
-  bool begins_as_number = false;                            // which is longer or shorter
+  bool begins_as_number = false;  // which is longer or shorter
+  bool heads_figures = false;
   bool ends_as_alike = false;                               // not only a smaller text
   double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
   constexpr double shortest_full = 20;
@@ -329,6 +330,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Program code ends anywhere.
     const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
                             !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
+    heads_figures |= ends_there && is_figure(other);
     if (ends_there && entries_[i].is_typewriter == is_typewriter)
       rights.add(line, other), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
     // Numbers below each other tell more than the head of their column, and than what goes on in
@@ -470,6 +472,12 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                 ((has_twin || is_number) && ends_cell(line, cell_left, cell_right))
             ? Alignment::Right
             : alignment_at_rule(line);
+  // A word at the left wall of a wide cell ends where the one above it does by accident.
+  constexpr double wide = 4, margin = 0.7;
+  if (paragraph.alignment == Alignment::Right && !is_number && !heads_figures &&
+      std::isfinite(behind) && behind > wide * line.size && before > 0 &&
+      before < margin * line.size)
+    paragraph.alignment = Alignment::Left;
 }
 
 /// What a picture right above or below the line is called.
