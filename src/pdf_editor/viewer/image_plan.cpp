@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace pdf_editor::viewer::images {
 
@@ -60,6 +61,19 @@ class TiledPage {
             Bounds::from_edges(snap(x), snap(y), snap(x + size.width), snap(y + size.height))};
   }
 
+  /// The scale is rounded, so the pictures may end a pixel before the page does, and white paper
+  /// would shine beside a dark slide. The same tile below, moved to the edge, fills that.
+  std::optional<PlacedImage> below(const ImageKey& key, const PlacedImage& tile) const {
+    auto gap = [&](uint32_t index, uint32_t drawn, float page_end, float tile_end) {
+      const float missing = index == (drawn - 1) / tile_size ? page_end - tile_end : 0;
+      return missing * device_ > 0.5f ? missing : 0;
+    };
+    const framework::Point by{gap(key.col, width_, area_.size.width, tile.bounds.right()),
+                              gap(key.row, height_, area_.size.height, tile.bounds.bottom())};
+    if (key.is_preview() || (by.x == 0 && by.y == 0)) return std::nullopt;
+    return PlacedImage{tile.image, tile.bounds.moved(by)};
+  }
+
  private:
   /// Huge pages are drawn as large as the engine can.
   static uint32_t scale_for(const engine::PageEntry& page, uint32_t wanted) {
@@ -115,7 +129,9 @@ std::vector<PagePlan> plan_images(PageImages& images, const ViewedPages& viewed)
     bool has_gap = false, is_awaited = !viewed.may_request_tiles;
     auto add = [&](const ImageKey& key) {
       if (auto image = images.find(key)) {
-        tiles.push_back(tiled.place(key, std::move(image)));
+        PlacedImage tile = tiled.place(key, std::move(image));
+        if (auto below = tiled.below(key, tile)) tiles.push_back(std::move(*below));
+        tiles.push_back(std::move(tile));
       } else {
         has_gap = true;
         is_awaited |= !images.has_failed(key);
