@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 namespace pdf_editor::viewer::images {
 
@@ -62,16 +61,24 @@ class TiledPage {
   }
 
   /// The scale is rounded, so the pictures may end a pixel before the page does, and white paper
-  /// would shine beside a dark slide. The same tile below, moved to the edge, fills that.
-  std::optional<PlacedImage> below(const ImageKey& key, const PlacedImage& tile) const {
-    auto gap = [&](uint32_t index, uint32_t drawn, float page_end, float tile_end) {
-      const float missing = index == (drawn - 1) / tile_size ? page_end - tile_end : 0;
-      return missing * device_ > 0.5f ? missing : 0;
-    };
-    const framework::Point by{gap(key.col, width_, area_.size.width, tile.bounds.right()),
-                              gap(key.row, height_, area_.size.height, tile.bounds.bottom())};
-    if (key.is_preview() || (by.x == 0 && by.y == 0)) return std::nullopt;
-    return PlacedImage{tile.image, tile.bounds.moved(by)};
+  /// would shine beside a dark slide. Parts of the same tile, moved to the edges, fill that.
+  void fill_edges(const ImageKey& key, const PlacedImage& tile,
+                  std::vector<PlacedImage>& to) const {
+    if (key.is_preview()) return;
+    const Bounds& drawn = tile.bounds;
+    const float right = area_.size.width - drawn.right();
+    const float below = area_.size.height - drawn.bottom();
+    const bool is_last_col = key.col == (width_ - 1) / tile_size && right * device_ > 0.5f;
+    const bool is_last_row = key.row == (height_ - 1) / tile_size && below * device_ > 0.5f;
+    const framework::Point by{is_last_col ? right : 0, is_last_row ? below : 0};
+    const Bounds moved = drawn.moved(by);
+    if (is_last_col)
+      to.push_back({tile.image, moved,
+                    Bounds::from_edges(drawn.right(), drawn.top(), moved.right(), moved.bottom())});
+    if (is_last_row)
+      to.push_back(
+          {tile.image, moved,
+           Bounds::from_edges(drawn.left(), drawn.bottom(), moved.right(), moved.bottom())});
   }
 
  private:
@@ -130,7 +137,7 @@ std::vector<PagePlan> plan_images(PageImages& images, const ViewedPages& viewed)
     auto add = [&](const ImageKey& key) {
       if (auto image = images.find(key)) {
         PlacedImage tile = tiled.place(key, std::move(image));
-        if (auto below = tiled.below(key, tile)) tiles.push_back(std::move(*below));
+        tiled.fill_edges(key, tile, tiles);
         tiles.push_back(std::move(tile));
       } else {
         has_gap = true;
