@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <tuple>
+
 #include "pdf_engine/export/letters.h"
 #include "pdf_engine/export/plain_text.h"
 
@@ -229,6 +231,24 @@ TEST(Tables, LeaveOutTheTextBesideThem) {
   ASSERT_EQ(found.tables.size(), 1u);
   EXPECT_THAT(found.tables[0].rows, testing::Each(ElementsAre("Tea", "12")));
   EXPECT_EQ(found.lines, text);
+}
+
+TEST(Tables, KnowAmountsOfMoney) {
+  // Signs at the left edge of their column may stand close to the amount before.
+  PageContent page;
+  for (const auto& [y, name, amounts] :
+       std::vector<std::tuple<float, const char*, const char*>>{{100, "Total", "$ 4.15 $ 2.91"},
+                                                                {112, "Air", "$ 1.10 $ 1.70"},
+                                                                {124, "Oil", "$ 3.05 $ 1.21"}}) {
+    page.lines.push_back(line_at(50, y, name, 10, y == 100));
+    page.lines.push_back(with_blanks(line_at(150, y, amounts, 10, y == 100)));
+  }
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows, ElementsAre(ElementsAre("Total", "$ 4.15", "$ 2.91"),
+                                                ElementsAre("Air", "$ 1.10", "$ 1.70"),
+                                                ElementsAre("Oil", "$ 3.05", "$ 1.21")));
+  EXPECT_EQ(found.tables[0].header_rows, 0u);  // though it is bold
 }
 
 TEST(Tables, ADashForNothingIsNoSignOfTheNextNumber) {
