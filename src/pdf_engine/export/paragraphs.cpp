@@ -231,7 +231,8 @@ class Page {
       const std::string text = lines_[k].text();
       const auto begins = static_cast<UChar32>(first_of(text));
       if (lines_[k].has_cells || !is_short(lines_[k]) ||
-          std::string_view(".!?:;").contains(text.back()) || !has_letter(text) ||
+          std::string_view(".!?:;").contains(text.back()) ||
+          !(has_letter(text) || text.front() == '+') ||  // +49 431 555 0182
           (u_isalpha(begins) && !u_isupper(begins) && !text.contains('@')))
         return false;
       has_number |= k > first && is_digit(text.front());

@@ -75,12 +75,15 @@ TEST(Paragraphs, KeepTheLinesOfLettersAndInvoices) {
             line_at(50, 146, "below.")},
            {line_at(50, 40, "Present: Ann, Bob and a few others"), line_at(50, 52, "Excused: Carl"),
             line_at(50, 90, "Project planning"), line_at(50, 102, "Statistics with R"),
-            line_at(50, 114, "Public speaking and more")}}),
+            line_at(50, 114, "Public speaking and more of that"),
+            line_at(50, 150, "ann@example.org"), line_at(50, 162, "+49 431 555 0182"),
+            line_at(50, 174, "12 High Street")}}),
       ElementsAre("Harbour Lane 12", "Wismar 2396", "Phone 555 0178", "Wismar, 21st of March, 2025",
                   "Dear Ms Wendt,",
                   "for the work in your house we ask you to pay what you see below.",
                   "Present: Ann, Bob and a few others", "Excused: Carl", "Project planning",
-                  "Statistics with R", "Public speaking and more"));
+                  "Statistics with R", "Public speaking and more of that", "ann@example.org",
+                  "+49 431 555 0182", "12 High Street"));
 }
 
 TEST(Paragraphs, AreNoHeadingsBetweenListingsInSmallPrint) {
