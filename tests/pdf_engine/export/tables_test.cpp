@@ -109,6 +109,21 @@ TEST(Tables, HaveMoreColumnsThanLines) {
   EXPECT_THAT(found.tables[0].rows.back(), ElementsAre("Jam", "1,234", "1,234", "1,234", "1,234"));
 }
 
+TEST(Tables, HaveRowsWhereOnlyOneColumnIsShaded) {
+  PageContent page;
+  rule(page, {50, 150, 250, 350}, {100, 120, 180});
+  for (const float y : {140, 160}) page.rulings.push_back({y, 250, 350, true});
+  page.lines = {line_at(60, 105, "Item"),   line_at(160, 105, "Count"), line_at(260, 105, "Total"),
+                line_at(60, 125, "Server"), line_at(160, 125, "5.00"),  line_at(260, 125, "450.00"),
+                line_at(60, 145, "Cable"),  line_at(160, 145, "2.00"),  line_at(260, 145, "75.00")};
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  const auto& rows = found.tables[0].rows;
+  ASSERT_GE(rows.size(), 3u);
+  EXPECT_THAT(rows[1], ElementsAre("Server", "5.00", "450.00"));
+  EXPECT_THAT(rows[2], ElementsAre("Cable", "2.00", "75.00"));
+}
+
 TEST(Tables, ABoxAroundOneTextIsNone) {
   PageContent page;
   rule(page, {50, 150, 250}, {100, 120, 140});
