@@ -400,7 +400,8 @@ class GridReader {
     }
   }
 
-  /// Empty when a text goes over two columns, or when there are only one or two of many.
+  /// Empty when a text goes over two columns, or when there are only one or two of many that are no
+  /// numbers.
   std::vector<Letters> in_columns(const Cell& cell) const {
     const auto column_of = [&](const Letter& letter) {
       const auto end = std::ranges::upper_bound(grid_.columns, letter.x + letter.width / 2);
@@ -419,8 +420,12 @@ class GridReader {
       }
     }
     const auto filled = std::ranges::count_if(parts, [](const Letters& it) { return !it.empty(); });
+    const bool are_numbers = filled > 1 && std::ranges::all_of(parts, [](const Letters& it) {
+                               return it.empty() || cell_value(text_of(it), true).is_typed();
+                             });
     constexpr ptrdiff_t fewest = 3;
-    if (filled < fewest && filled < static_cast<ptrdiff_t>(grid_.width())) return {};
+    if (!are_numbers && filled < fewest && filled < static_cast<ptrdiff_t>(grid_.width()))
+      return {};
     return parts;
   }
 
