@@ -124,6 +124,19 @@ TEST(Tables, HaveRowsWhereOnlyOneColumnIsShaded) {
   EXPECT_THAT(rows[2], ElementsAre("Cable", "2.00", "75.00"));
 }
 
+TEST(Tables, KeepNumbersApartWithoutALineBetweenThem) {
+  PageContent page;
+  rule(page, {50, 250, 350}, {100, 120, 140, 160});
+  page.rulings.push_back({150, 100, 140, false});
+  page.lines = {line_at(60, 105, "Left"), line_at(160, 105, "Middle"), line_at(260, 105, "Right"),
+                line_at(60, 125, "1"),    line_at(160, 125, "2"),      line_at(260, 125, "3"),
+                line_at(60, 145, "4"),    line_at(160, 145, "5"),      line_at(260, 145, "6")};
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows.back(), ElementsAre("4", "5", "6"));
+  EXPECT_TRUE(found.tables[0].merges.empty());
+}
+
 TEST(Tables, ABoxAroundOneTextIsNone) {
   PageContent page;
   rule(page, {50, 150, 250}, {100, 120, 140});
