@@ -243,32 +243,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     // Most lines end at one edge, a few run over it.
     paragraph.right = edge;
     paragraph.has_edge = true;
-    // All but the last one. Among many, one may have been ended by hand.
-    size_t full = 0, exact = 0, short_ones = 0;
-    for (size_t i = 0; i < count; ++i) {
-      const double missing = edge - lines_[paragraph.lines[i]].right;
-      full += std::abs(missing) <= 0.25 * size;
-      exact += std::abs(missing) <= 0.02 * size;
-      short_ones +=
-          i + 1 < count && missing > 0.25 * size &&
-          !ends_by_hand(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], missing);
-    }
-    // Short lines by themselves often end where others do.
-    constexpr double shortest_full = 20;
-    // Three lines of one length are no accident, unless all letters are equally wide. Two are
-    // none if their words are differently far apart.
-    const size_t several = have_different_gaps(paragraph) ? 2 : 3;
-    const bool is_typewriter =
-        std::ranges::all_of(paragraph.lines, [&](size_t i) { return entries_[i].is_typewriter; });
-    // The names on a title page: one of a few short lines runs over the others.
-    constexpr size_t a_few = 3;
-    constexpr double narrow = 15;
-    const bool is_block = count <= a_few && edge - left < narrow * size && longest > edge + size;
-    const bool is_justified =
-        full > 0 && !is_block && !stands_on_grid(paragraph) &&
-        (short_ones * 8 <= count || (exact >= several && exact > short_ones && !is_typewriter));
-    if (paragraph.alignment == Alignment::Left && is_justified &&
-        !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size))
+    if (paragraph.alignment == Alignment::Left && fills_column(paragraph, left, longest))
       paragraph.alignment = Alignment::Justify;
   }
   // Of several lines only one is full: its gaps are far wider than those of all others.
@@ -277,21 +252,62 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     paragraph.has_edge = true;
     paragraph.alignment = Alignment::Justify;
   }
-  // A long word may have run off the page.
-  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
-  if (const double edge_of_page = content::bounds(turn, page_.area).right;
-      paragraph.right > edge_of_page) {
-    double column = -INFINITY;
-    for (const size_t i : near(last.base, first.base, 30 * size))
-      if (const Line& other = lines_[i]; same_frame(first, other) && overlap(first, other) > 0 &&
-                                         other.right < edge_of_page && !other.hidden)
-        column = std::max(column, other.right);
-    if (column > left) paragraph.right = column;
-  }
+  keep_on_page(paragraph, left);
   if (count > 1 && cells_[paragraph.lines[0]])
     paragraph.right = std::max(paragraph.right, cell_right(first, last));
   for (size_t i : paragraph.lines)
     paragraph.width = std::max(paragraph.width, lines_[i].right - lines_[i].left);
+  find_early_ends(paragraph, longest);
+}
+
+/// Whether all lines but the last one end at the edge. Among many, one may have been ended by hand.
+bool ParagraphFinder::fills_column(const Paragraph& paragraph, double left, double longest) const {
+  const size_t count = paragraph.lines.size();
+  const double size = lines_[paragraph.lines[0]].size, edge = paragraph.right;
+  size_t full = 0, exact = 0, short_ones = 0;
+  for (size_t i = 0; i < count; ++i) {
+    const double missing = edge - lines_[paragraph.lines[i]].right;
+    full += std::abs(missing) <= 0.25 * size;
+    exact += std::abs(missing) <= 0.02 * size;
+    short_ones +=
+        i + 1 < count && missing > 0.25 * size &&
+        !ends_by_hand(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], missing);
+  }
+  // The names on a title page: one of a few short lines runs over the others.
+  constexpr size_t a_few = 3;
+  constexpr double narrow = 15;
+  if (full == 0 || stands_on_grid(paragraph) ||
+      (count <= a_few && edge - left < narrow * size && longest > edge + size))
+    return false;
+  // Three lines of one length are no accident, unless all letters are equally wide. Two are
+  // none if their words are differently far apart.
+  const size_t several = have_different_gaps(paragraph) ? 2 : 3;
+  const bool is_typewriter =
+      std::ranges::all_of(paragraph.lines, [&](size_t i) { return entries_[i].is_typewriter; });
+  if (short_ones * 8 > count && (exact < several || exact <= short_ones || is_typewriter))
+    return false;
+  // Short lines by themselves often end where others do.
+  constexpr double shortest_full = 20;
+  return !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size);
+}
+
+/// A long word may have run off it.
+void ParagraphFinder::keep_on_page(Paragraph& paragraph, double left) const {
+  const Line &first = lines_[paragraph.lines.front()], &last = lines_[paragraph.lines.back()];
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const double edge_of_page = content::bounds(turn, page_.area).right;
+  if (paragraph.right <= edge_of_page) return;
+  double column = -INFINITY;
+  for (const size_t i : near(last.base, first.base, 30 * first.size))
+    if (const Line& other = lines_[i]; same_frame(first, other) && overlap(first, other) > 0 &&
+                                       other.right < edge_of_page && !other.hidden)
+      column = std::max(column, other.right);
+  if (column > left) paragraph.right = column;
+}
+
+/// Which lines their writer ended. `longest` is where the longest one ends.
+void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) const {
+  const size_t count = paragraph.lines.size();
   std::set<size_t> numbered = numbered_lines(paragraph);
   if (numbered.empty()) numbered = labelled_lines(paragraph);
   for (size_t i = 0; i < count; ++i)
@@ -718,8 +734,7 @@ bool ParagraphFinder::is_ragged_pair(const Paragraph& paragraph) const {
 /// narrower ones only from some word on were changed there, and so were all lines with narrow ones
 /// where another ends before them.
 bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) const {
-  constexpr double exact = 0.0065;
-  constexpr double clearly = 0.3;
+  constexpr double exact = 0.0065, clearly = 0.3;
   if (has_stretched_letters(paragraph)) return false;
   size_t usual = 0, narrow = 0;
   bool is_squeezed = false, ends_before = false;
@@ -903,9 +918,7 @@ bool ParagraphFinder::is_imprint(std::u32string_view text) {
 /// Nothing else tells where lines of a program end.
 bool ParagraphFinder::is_code_line(const Line& line, const Line& next,
                                    const Paragraph& paragraph) const {
-  const auto is_typewriter = [&](const Line& it) {
-    return entries_[static_cast<size_t>(&it - lines_.data())].is_typewriter;
-  };
+  const auto is_typewriter = [&](const Line& it) { return entry_of(it).is_typewriter; };
   return !paragraph.has_edge && is_typewriter(line) && is_typewriter(next);
 }
 
@@ -1053,99 +1066,47 @@ bool ParagraphFinder::is_free_to_margin(const Line& line, const Line& next, doub
          });
 }
 
-/// The next line's first word would still have fitted.
-bool ParagraphFinder::ends_early(const Line& line, const Line& next,
-                                 const Paragraph& paragraph) const {
-  if (is_joinable_hyphen(line.text, next.text)) return false;
-  double letter =
-      (next.right - next.left) / std::max<double>(1, static_cast<double>(next.text.size()));
-  size_t word = end_of_first_word(next.text);
-  double room = paragraph.right - line.right;
-  if (paragraph.alignment == Alignment::Center || paragraph.alignment == Alignment::Right)
-    room = paragraph.width - (line.right - line.left);
-  const double needed = std::max(letter * (static_cast<double>(word) + 1.5),
-                                 width_of_first_word(next) + 0.2 * line.size);
-  // On a title page, or below what it is for, it has a line of its own.
-  const bool is_vague = paragraph.lines.size() == 2 && !paragraph.has_edge;
-  if ((paragraph.alignment == Alignment::Center || is_vague) &&
-      (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
+/// Two lines that say by themselves that they are no paragraph.
+bool ParagraphFinder::are_two_texts(const Line& line, const Line& next, const Paragraph& paragraph,
+                                    double needed) const {
+  if (paragraph.lines.size() != 2) return false;
+  // Each with its own remark in brackets, or with room for more.
+  if (paragraph.alignment == Alignment::Left && are_two_titles(line, next) &&
+      ((line.text.ends_with(U')') && next.text.ends_with(U')')) ||
+       (!paragraph.has_edge && is_free_to_margin(line, next, needed))))
     return true;
-  if (paragraph.alignment == Alignment::Center && is_short_block(paragraph, needed)) return true;
+  if (paragraph.has_edge) return false;
   // The names of two files.
   const auto is_name = [](std::u32string_view text) {
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
   };
-  if (is_vague && is_name(line.text) && is_name(next.text)) return true;
+  if (is_name(line.text) && is_name(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
-  if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
+  if (has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // "int main()" above "try": all of the next line would have fitted.
-  const auto has_one_width = [&](const Line& it) {
-    return entries_[static_cast<size_t>(&it - lines_.data())].has_one_width;
-  };
-  if (is_vague && has_one_width(line) && has_one_width(next) &&
+  if (entry_of(line).has_one_width && entry_of(next).has_one_width &&
       is_free_to_margin(line, next, next.right - next.left + line.size))
     return true;
   // Two texts in a box that had room for another word.
   const double in_box = cell_right(line, next) - line.right;
-  if (is_vague && paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
-      in_box > needed + 0.5 * line.size &&
-      (begins_sentence(next.text) || u_isdigit(static_cast<UChar32>(next.text[0]))))
-    return true;
-  // No full line of justified text ends before its sentence does.
-  constexpr std::u32string_view pauses = U".:;!?";
-  const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
-                       std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
-  if (had_room_in_box(paragraph)) return true;
-  // Two people, and how to reach them.
-  if (paragraph.alignment == Alignment::Center && line.text.contains(U'@') &&
-      next.text.contains(U'@') && begins_sentence(next.text))
-    return true;
-  // Each with its own remark in brackets, or with room for more.
-  if (paragraph.lines.size() == 2 && paragraph.alignment == Alignment::Left &&
-      are_two_titles(line, next) &&
-      ((line.text.ends_with(U')') && next.text.ends_with(U')')) ||
-       (is_vague && is_free_to_margin(line, next, needed))))
-    return true;
-  // No last line begins so far from the left and ends where the first one does: both stand at the
-  // right.
-  constexpr double farther = 3, exact = 0.05;
-  if (paragraph.alignment == Alignment::Left && next.left > line.left + farther * line.size &&
-      std::abs(next.right - line.right) < exact * line.size &&
-      next.right - next.left < (line.right - line.left) / 2)
-    return true;
-  // Links have a colour of their own.
-  const auto colour_of = [&](size_t glyph) -> const std::string& {
-    return page_.shown[page_.glyphs[glyph].shown].fill;
-  };
-  if (!goes_on && is_address(next.text) &&
-      colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
-    return true;
-  // A command stands by itself, further in than the sentence that tells of it.
+  return paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
+         in_box > needed + 0.5 * line.size &&
+         (begins_sentence(next.text) || u_isdigit(static_cast<UChar32>(next.text[0])));
+}
+
+/// Further in than the sentence that tells of it, or than the step that it belongs to.
+bool ParagraphFinder::is_step_of_program(const Line& line, const Line& next,
+                                         const Paragraph& paragraph) const {
   constexpr double further = 0.6;
-  if (entries_[static_cast<size_t>(&next - lines_.data())].has_one_width &&
-      entries_[static_cast<size_t>(&next - lines_.data())].is_typewriter &&
-      !entries_[static_cast<size_t>(&line - lines_.data())].is_typewriter &&
-      paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size)
-    return true;
-  // So do the steps of a program below what they belong to.
-  const auto is_program = [&](const Line& it) {
-    const Entry& entry = entries_[static_cast<size_t>(&it - lines_.data())];
-    return entry.has_one_width && entry.is_typewriter;
-  };
-  if (paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size &&
-      is_program(line) && is_program(next))
-    return true;
-  // Behind the first, only a line that begins on purpose is indented.
-  const bool is_first = &line == &lines_[paragraph.lines[0]];
-  if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
-      (!is_first && paragraph.alignment == Alignment::Left &&
-       next.left > line.left + 0.6 * line.size))
-    return true;
-  if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)) ||
-      ends_justified(line, next, paragraph) ||
-      (is_vague && hangs_out(line, next) &&
-       (has_room_in_column(line, needed) || is_name_below(line, next))))
-    return true;
+  const Entry &upper = entry_of(line), &lower = entry_of(next);
+  return paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size &&
+         lower.has_one_width && lower.is_typewriter &&
+         (upper.has_one_width || !upper.is_typewriter);
+}
+
+/// Equations, labels, items and the like, one below the other.
+bool ParagraphFinder::are_entries(const Line& line, const Line& next, const Paragraph& paragraph,
+                                  double needed) const {
   constexpr double longest_equation = 15;
   const auto equations =
       std::min(std::ranges::count(line.text, U'='), std::ranges::count(next.text, U'='));
@@ -1182,9 +1143,64 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (stops.contains(line.text.back()) ||
        (halves.contains(line.text.back()) && has_room_in_column(line, needed))) &&
       u_isUUppercase(static_cast<UChar32>(next.text[0]));
-  if (are_equations || have_labels || are_items || are_figures || is_statement || are_sentences ||
-      begins_anew(line, next, paragraph))
+  return are_equations || have_labels || are_items || are_figures || is_statement || are_sentences;
+}
+
+/// The next line's first word would still have fitted.
+bool ParagraphFinder::ends_early(const Line& line, const Line& next,
+                                 const Paragraph& paragraph) const {
+  if (is_joinable_hyphen(line.text, next.text)) return false;
+  double letter =
+      (next.right - next.left) / std::max<double>(1, static_cast<double>(next.text.size()));
+  size_t word = end_of_first_word(next.text);
+  double room = paragraph.right - line.right;
+  if (paragraph.alignment == Alignment::Center || paragraph.alignment == Alignment::Right)
+    room = paragraph.width - (line.right - line.left);
+  const double needed = std::max(letter * (static_cast<double>(word) + 1.5),
+                                 width_of_first_word(next) + 0.2 * line.size);
+  // On a title page, or below what it is for, it has a line of its own.
+  const bool is_vague = paragraph.lines.size() == 2 && !paragraph.has_edge;
+  if ((paragraph.alignment == Alignment::Center || is_vague) &&
+      (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
     return true;
+  if (paragraph.alignment == Alignment::Center && is_short_block(paragraph, needed)) return true;
+  // No full line of justified text ends before its sentence does.
+  constexpr std::u32string_view pauses = U".:;!?";
+  const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
+                       std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
+  if (had_room_in_box(paragraph) || are_two_texts(line, next, paragraph, needed) ||
+      is_step_of_program(line, next, paragraph))
+    return true;
+  // Two people, and how to reach them.
+  if (paragraph.alignment == Alignment::Center && line.text.contains(U'@') &&
+      next.text.contains(U'@') && begins_sentence(next.text))
+    return true;
+  // No last line begins so far from the left and ends where the first one does: both stand at the
+  // right.
+  constexpr double farther = 3, exact = 0.05;
+  if (paragraph.alignment == Alignment::Left && next.left > line.left + farther * line.size &&
+      std::abs(next.right - line.right) < exact * line.size &&
+      next.right - next.left < (line.right - line.left) / 2)
+    return true;
+  // Links have a colour of their own.
+  const auto colour_of = [&](size_t glyph) -> const std::string& {
+    return page_.shown[page_.glyphs[glyph].shown].fill;
+  };
+  if (!goes_on && is_address(next.text) &&
+      colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
+    return true;
+  // Behind the first, only a line that begins on purpose is indented.
+  const bool is_first = &line == &lines_[paragraph.lines[0]];
+  if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
+      (!is_first && paragraph.alignment == Alignment::Left &&
+       next.left > line.left + 0.6 * line.size))
+    return true;
+  if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)) ||
+      ends_justified(line, next, paragraph) ||
+      (is_vague && hangs_out(line, next) &&
+       (has_room_in_column(line, needed) || is_name_below(line, next))))
+    return true;
+  if (are_entries(line, next, paragraph, needed) || begins_anew(line, next, paragraph)) return true;
   constexpr std::u32string_view ends = U".,:;!?", marks = U"*-";
   if (line.text.empty() || ends.find(line.text.back()) == ends.npos) return false;
   std::u32string_view first = std::u32string_view(next.text).substr(0, word);
