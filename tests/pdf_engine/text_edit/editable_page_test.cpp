@@ -2643,7 +2643,7 @@ TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
   open("BT /F 10 Tf 20 300 Td (a text of some words) Tj /F 16 Tf 0 -20 Td (below) Tj ET");
   const std::string words = texts->texts()[0].text;
   EXPECT_FALSE(texts->set({.new_text = words, .width = 40}));
-  EXPECT_TRUE(texts->set({.new_text = words, .moved = {0, -80}, .width = 40}))
+  EXPECT_TRUE(texts->set({.new_text = words, .width = 40, .moved = {0, -80}}))
       << "nothing is there";
 
   open("BT /F 10 Tf 20 300 Td (a cell) Tj 40 0 Td (the next cell) Tj ET");
