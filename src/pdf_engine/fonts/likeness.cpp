@@ -134,14 +134,6 @@ Cut cut_letter(const LetterShape& shape, float scale, float stretch) {
   return cut;
 }
 
-float top_of(const LetterShape& shape) {
-  float top = 0;
-  for (const LetterShape::Step& step : shape.steps)
-    if (step.kind != LetterShape::Step::Kind::Close)
-      top = std::max(top, step.points[step.kind == LetterShape::Step::Kind::Curve ? 2 : 0].y);
-  return top;
-}
-
 /// A letter of the page, and the same one of another font.
 struct Pair {
   char32_t character;
@@ -164,7 +156,7 @@ std::optional<Fit> fit_of(const std::vector<Pair>& pairs, bool is_typewriter) {
   float low = 0, own_low = 0, high = 0, own_high = 0, capital = 0, own_capital = 0;
   float width = 0, own_width = 0;
   for (const Pair& pair : pairs) {
-    const float top = pair.shape->top, own_top = top_of(pair.drawn);
+    const float top = pair.shape->top, own_top = pair.drawn.top();
     if (pair.is_among(low_letters)) low += top, own_low += own_top;
     if (pair.character >= U'A' && pair.character <= U'Z') capital += top, own_capital += own_top;
     if (!pair.is_among(low_digits))
