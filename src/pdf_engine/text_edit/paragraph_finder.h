@@ -68,9 +68,6 @@ class ParagraphFinder {
   size_t end_of_items(std::span<const size_t> lines) const;
   bool passes_box(std::span<const size_t> lines, size_t at) const;
   const ShownFont* font_of(size_t glyph) const;
-  const Entry& entry_of(const Line& line) const {
-    return entries_[static_cast<size_t>(&line - lines_.data())];
-  }
   bool begins_entry(size_t above, size_t below) const;
   std::pair<double, double> cell_around(const Line& upper, const Line& lower) const;
   bool hangs_behind_marker(const Line& upper, const Line& lower) const;
@@ -201,11 +198,6 @@ class ParagraphFinder {
   bool had_room_in_box(const Paragraph& paragraph) const;
   bool are_two_titles(const Line& line, const Line& next) const;
   bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
-  bool are_two_texts(const Line& line, const Line& next, const Paragraph& paragraph,
-                     double needed) const;
-  bool is_step_of_program(const Line& line, const Line& next, const Paragraph& paragraph) const;
-  bool are_entries(const Line& line, const Line& next, const Paragraph& paragraph,
-                   double needed) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_lines.cpp

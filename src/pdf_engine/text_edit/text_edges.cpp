@@ -943,7 +943,9 @@ bool ParagraphFinder::is_imprint(std::u32string_view text) {
 /// Nothing else tells where lines of a program end.
 bool ParagraphFinder::is_code_line(const Line& line, const Line& next,
                                    const Paragraph& paragraph) const {
-  const auto is_typewriter = [&](const Line& it) { return entry_of(it).is_typewriter; };
+  const auto is_typewriter = [&](const Line& it) {
+    return entries_[static_cast<size_t>(&it - lines_.data())].is_typewriter;
+  };
   return !paragraph.has_edge && is_typewriter(line) && is_typewriter(next);
 }
 
@@ -1107,47 +1109,101 @@ bool ParagraphFinder::is_free_to_margin(const Line& line, const Line& next, doub
          });
 }
 
-/// Two lines that say by themselves that they are no paragraph.
-bool ParagraphFinder::are_two_texts(const Line& line, const Line& next, const Paragraph& paragraph,
-                                    double needed) const {
-  if (paragraph.lines.size() != 2) return false;
-  // Each with its own remark in brackets, or with room for more.
-  if (paragraph.alignment == Alignment::Left && are_two_titles(line, next) &&
-      ((line.text.ends_with(U')') && next.text.ends_with(U')')) ||
-       (!paragraph.has_edge && is_free_to_margin(line, next, needed))))
+/// The next line's first word would still have fitted.
+bool ParagraphFinder::ends_early(const Line& line, const Line& next,
+                                 const Paragraph& paragraph) const {
+  if (is_joinable_hyphen(line.text, next.text)) return false;
+  double letter =
+      (next.right - next.left) / std::max<double>(1, static_cast<double>(next.text.size()));
+  size_t word = end_of_first_word(next.text);
+  double room = paragraph.right - line.right;
+  if (paragraph.alignment == Alignment::Center || paragraph.alignment == Alignment::Right)
+    room = paragraph.width - (line.right - line.left);
+  const double needed = std::max(letter * (static_cast<double>(word) + 1.5),
+                                 width_of_first_word(next) + 0.2 * line.size);
+  // On a title page, or below what it is for, it has a line of its own.
+  const bool is_vague = paragraph.lines.size() == 2 && !paragraph.has_edge;
+  if ((paragraph.alignment == Alignment::Center || is_vague) &&
+      (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
     return true;
-  if (paragraph.has_edge) return false;
+  if (paragraph.alignment == Alignment::Center &&
+      (is_short_block(paragraph, needed) || is_imprint_block(paragraph)))
+    return true;
   // The names of two files.
   const auto is_name = [](std::u32string_view text) {
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
   };
-  if (is_name(line.text) && is_name(next.text)) return true;
+  if (is_vague && is_name(line.text) && is_name(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
-  if (has_signs_of_code(line) && next.text.ends_with(U';')) return true;
+  if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // "int main()" above "try": all of the next line would have fitted.
-  if (entry_of(line).has_one_width && entry_of(next).has_one_width &&
+  const auto has_one_width = [&](const Line& it) {
+    return entries_[static_cast<size_t>(&it - lines_.data())].has_one_width;
+  };
+  if (is_vague && has_one_width(line) && has_one_width(next) &&
       is_free_to_margin(line, next, next.right - next.left + line.size))
     return true;
   // Two texts in a box that had room for another word.
   const double in_box = cell_right(line, next) - line.right;
-  return paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
-         in_box > needed + 0.5 * line.size &&
-         (begins_sentence(next.text) || u_isdigit(static_cast<UChar32>(next.text[0])));
-}
-
-/// Further in than the sentence that tells of it, or than the step that it belongs to.
-bool ParagraphFinder::is_step_of_program(const Line& line, const Line& next,
-                                         const Paragraph& paragraph) const {
+  if (is_vague && paragraph.alignment == Alignment::Left && std::isfinite(in_box) &&
+      in_box > needed + 0.5 * line.size &&
+      (begins_sentence(next.text) || u_isdigit(static_cast<UChar32>(next.text[0]))))
+    return true;
+  // No full line of justified text ends before its sentence does.
+  constexpr std::u32string_view pauses = U".:;!?";
+  const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
+                       std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
+  if (had_room_in_box(paragraph)) return true;
+  // Two people, and how to reach them.
+  if (paragraph.alignment == Alignment::Center && line.text.contains(U'@') &&
+      next.text.contains(U'@') && begins_sentence(next.text))
+    return true;
+  // Each with its own remark in brackets, or with room for more.
+  if (paragraph.lines.size() == 2 && paragraph.alignment == Alignment::Left &&
+      are_two_titles(line, next) &&
+      ((line.text.ends_with(U')') && next.text.ends_with(U')')) ||
+       (is_vague && is_free_to_margin(line, next, needed))))
+    return true;
+  // No last line begins so far from the left and ends where the first one does: both stand at the
+  // right.
+  constexpr double farther = 3, exact = 0.05;
+  if (paragraph.alignment == Alignment::Left && next.left > line.left + farther * line.size &&
+      std::abs(next.right - line.right) < exact * line.size &&
+      next.right - next.left < (line.right - line.left) / 2)
+    return true;
+  // Links have a colour of their own.
+  const auto colour_of = [&](size_t glyph) -> const std::string& {
+    return page_.shown[page_.glyphs[glyph].shown].fill;
+  };
+  if (!goes_on && is_address(next.text) &&
+      colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
+    return true;
+  // A command stands by itself, further in than the sentence that tells of it.
   constexpr double further = 0.6;
-  const Entry &upper = entry_of(line), &lower = entry_of(next);
-  return paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size &&
-         lower.has_one_width && lower.is_typewriter &&
-         (upper.has_one_width || !upper.is_typewriter);
-}
-
-/// Equations, labels, items and the like, one below the other.
-bool ParagraphFinder::are_entries(const Line& line, const Line& next, const Paragraph& paragraph,
-                                  double needed) const {
+  if (entries_[static_cast<size_t>(&next - lines_.data())].has_one_width &&
+      entries_[static_cast<size_t>(&next - lines_.data())].is_typewriter &&
+      !entries_[static_cast<size_t>(&line - lines_.data())].is_typewriter &&
+      paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size)
+    return true;
+  // So do the steps of a program below what they belong to.
+  const auto is_program = [&](const Line& it) {
+    const Entry& entry = entries_[static_cast<size_t>(&it - lines_.data())];
+    return entry.has_one_width && entry.is_typewriter;
+  };
+  if (paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size &&
+      is_program(line) && is_program(next))
+    return true;
+  // Behind the first, only a line that begins on purpose is indented.
+  const bool is_first = &line == &lines_[paragraph.lines[0]];
+  if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
+      (!is_first && paragraph.alignment == Alignment::Left &&
+       next.left > line.left + 0.6 * line.size))
+    return true;
+  if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)) ||
+      ends_justified(line, next, paragraph) ||
+      (is_vague && hangs_out(line, next) &&
+       (has_room_in_column(line, needed) || is_name_below(line, next))))
+    return true;
   constexpr double longest_equation = 15;
   const auto equations =
       std::min(std::ranges::count(line.text, U'='), std::ranges::count(next.text, U'='));
@@ -1184,66 +1240,9 @@ bool ParagraphFinder::are_entries(const Line& line, const Line& next, const Para
       (stops.contains(line.text.back()) ||
        (halves.contains(line.text.back()) && has_room_in_column(line, needed))) &&
       u_isUUppercase(static_cast<UChar32>(next.text[0]));
-  return are_equations || have_labels || are_items || are_figures || is_statement || are_sentences;
-}
-
-/// The next line's first word would still have fitted.
-bool ParagraphFinder::ends_early(const Line& line, const Line& next,
-                                 const Paragraph& paragraph) const {
-  if (is_joinable_hyphen(line.text, next.text)) return false;
-  double letter =
-      (next.right - next.left) / std::max<double>(1, static_cast<double>(next.text.size()));
-  size_t word = end_of_first_word(next.text);
-  double room = paragraph.right - line.right;
-  if (paragraph.alignment == Alignment::Center || paragraph.alignment == Alignment::Right)
-    room = paragraph.width - (line.right - line.left);
-  const double needed = std::max(letter * (static_cast<double>(word) + 1.5),
-                                 width_of_first_word(next) + 0.2 * line.size);
-  // On a title page, or below what it is for, it has a line of its own.
-  const bool is_vague = paragraph.lines.size() == 2 && !paragraph.has_edge;
-  if ((paragraph.alignment == Alignment::Center || is_vague) &&
-      (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
+  if (are_equations || have_labels || are_items || are_figures || is_statement || are_sentences ||
+      begins_anew(line, next, paragraph))
     return true;
-  if (paragraph.alignment == Alignment::Center &&
-      (is_short_block(paragraph, needed) || is_imprint_block(paragraph)))
-    return true;
-  // No full line of justified text ends before its sentence does.
-  constexpr std::u32string_view pauses = U".:;!?";
-  const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
-                       std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
-  if (had_room_in_box(paragraph) || are_two_texts(line, next, paragraph, needed) ||
-      is_step_of_program(line, next, paragraph))
-    return true;
-  // Two people, and how to reach them.
-  if (paragraph.alignment == Alignment::Center && line.text.contains(U'@') &&
-      next.text.contains(U'@') && begins_sentence(next.text))
-    return true;
-  // No last line begins so far from the left and ends where the first one does: both stand at the
-  // right.
-  constexpr double farther = 3, exact = 0.05;
-  if (paragraph.alignment == Alignment::Left && next.left > line.left + farther * line.size &&
-      std::abs(next.right - line.right) < exact * line.size &&
-      next.right - next.left < (line.right - line.left) / 2)
-    return true;
-  // Links have a colour of their own.
-  const auto colour_of = [&](size_t glyph) -> const std::string& {
-    return page_.shown[page_.glyphs[glyph].shown].fill;
-  };
-  if (!goes_on && is_address(next.text) &&
-      colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
-    return true;
-  // Behind the first, only a line that begins on purpose is indented.
-  const bool is_first = &line == &lines_[paragraph.lines[0]];
-  if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
-      (!is_first && paragraph.alignment == Alignment::Left &&
-       next.left > line.left + 0.6 * line.size))
-    return true;
-  if (room > needed || (is_code_line(line, next, paragraph) && has_room_in_column(line, needed)) ||
-      ends_justified(line, next, paragraph) ||
-      (is_vague && hangs_out(line, next) &&
-       (has_room_in_column(line, needed) || is_name_below(line, next))))
-    return true;
-  if (are_entries(line, next, paragraph, needed) || begins_anew(line, next, paragraph)) return true;
   constexpr std::u32string_view ends = U".,:;!?", marks = U"*-";
   if (line.text.empty() || ends.find(line.text.back()) == ends.npos) return false;
   std::u32string_view first = std::u32string_view(next.text).substr(0, word);

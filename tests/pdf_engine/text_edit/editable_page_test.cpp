@@ -26,7 +26,8 @@ std::string page(std::string_view content, int rotate = 0) {
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
                    "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R >> /XObject << /Im 6 0 R >> /ExtGState "
-                   "<< /P << /ca 0.05 >> >> >> >>",
+                   "<< /P << /ca 0.05 "
+                   ">> >> >> >>",
                    rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
