@@ -85,43 +85,14 @@ class Flow {
   };
   Flow(std::vector<Row>& rows, const Setting& setting, const Room& room, Way way)
       : rows_(rows), setting_(setting), room_(room), way_(way), blank_(setting.blank) {
-    for (const Row& row : rows)
-      if (row.index != nothing) old_bases_.resize(std::max(old_bases_.size(), row.index + 1));
-    for (const Row& row : rows)
-      if (row.index != nothing) old_bases_[row.index] = row.base;
-    // These lines may have gone.
-    if (!old_bases_.empty()) {
-      old_bases_.resize(std::max(old_bases_.size(), setting.lines));
-      old_bases_.back() = setting.bottom;
-      old_bases_[0] = setting.top;
-    }
-    for (size_t i = 0; i + 1 < rows.size(); ++i)
-      if (!rows[i].ends_early && rows[i].index != nothing) {
-        widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
-        for (size_t k = 1; k < rows[i].words.size(); ++k)
-          if (const Word& word = rows[i].words[k];
-              !word.tab && !word.is_new && (k > 1 || !is_number(rows[i].words[0])))
-            widest_gap_ = std::max(widest_gap_, word.gap);
-      }
+    remember_bases();
+    find_widest_gaps();
     // "b) Do it": the text of an item begins where that of the others does.
     for (Row& row : rows)
       if (row.index != nothing && row.words.size() > 1 && !row.words[1].is_new &&
           is_behind_marker(row, 1))
         row.words[1].keeps_gap = true;
-    // What is a usual gap says the last line of a text, better than its font.
-    for (const Row& row : rows) {
-      constexpr size_t fewest = 3;
-      constexpr double narrowest = 0.5, widest = 1.5;
-      std::vector<double> gaps;
-      for (size_t k = 1; k < row.words.size(); ++k)
-        if (const Word& word = row.words[k]; !word.tab && !word.is_new && !word.joined &&
-                                             !word.bound && word.gap > thin_gap * setting.size)
-          gaps.push_back(word.gap);
-      if (gaps.size() < fewest) continue;
-      const double gap = median(gaps, 0);
-      tightest_ = std::min(tightest_, gap);
-      if (row.ends_early && gap > narrowest * blank_ && gap < widest * blank_) blank_ = gap;
-    }
+    find_usual_gaps();
   }
 
   std::vector<size_t> dropped;
@@ -134,8 +105,7 @@ class Flow {
       double gaps = 0;
       size_t count = 0;
       for (size_t i = 1; i < row.words.size(); ++i)
-        if (const Word &word = row.words[i], &before = row.words[i - 1];
-            !word.tab && !word.joined && !word.bound && word.gap > thin_gap * setting_.size)
+        if (const Word &word = row.words[i], &before = row.words[i - 1]; has_blank(word))
           gaps += word.left - before.left - before.width, ++count;
       constexpr double of_narrow = 2.5;
       if (count == 0) continue;
@@ -168,6 +138,51 @@ class Flow {
   }
 
  private:
+  void remember_bases() {
+    for (const Row& row : rows_)
+      if (row.index != nothing) old_bases_.resize(std::max(old_bases_.size(), row.index + 1));
+    for (const Row& row : rows_)
+      if (row.index != nothing) old_bases_[row.index] = row.base;
+    // These lines may have gone.
+    if (!old_bases_.empty()) {
+      old_bases_.resize(std::max(old_bases_.size(), setting_.lines));
+      old_bases_.back() = setting_.bottom;
+      old_bases_[0] = setting_.top;
+    }
+  }
+
+  void find_widest_gaps() {
+    for (size_t i = 0; i + 1 < rows_.size(); ++i)
+      if (const Row& row = rows_[i]; !row.ends_early && row.index != nothing) {
+        widest_hole_ = std::max(widest_hole_, setting_.right - row.right);
+        for (size_t k = 1; k < row.words.size(); ++k)
+          if (const Word& word = row.words[k];
+              !word.tab && !word.is_new && (k > 1 || !is_number(row.words[0])))
+            widest_gap_ = std::max(widest_gap_, word.gap);
+      }
+  }
+
+  /// The last line of a text tells it better than its font.
+  void find_usual_gaps() {
+    constexpr size_t fewest = 3;
+    constexpr double narrowest = 0.5, widest = 1.5;
+    for (const Row& row : rows_) {
+      std::vector<double> gaps;
+      for (size_t k = 1; k < row.words.size(); ++k)
+        if (const Word& word = row.words[k]; !word.is_new && has_blank(word))
+          gaps.push_back(word.gap);
+      if (gaps.size() < fewest) continue;
+      const double gap = median(gaps, 0);
+      tightest_ = std::min(tightest_, gap);
+      if (row.ends_early && gap > narrowest * blank_ && gap < widest * blank_) blank_ = gap;
+    }
+  }
+
+  /// In front of it.
+  bool has_blank(const Word& word) const {
+    return !word.tab && !word.joined && !word.bound && word.gap > thin_gap * setting_.size;
+  }
+
   // --- Heights -----------------------------------------------------------------------------------
 
   /// Each row keeps its distance to the one above it; new ones get the usual one.

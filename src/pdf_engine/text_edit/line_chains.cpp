@@ -751,7 +751,6 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
-
   if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
       begin_with_terms(paragraph) || has_one_line_twice(paragraph) || is_output ||
       2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||

@@ -146,6 +146,9 @@ class ParagraphFinder {
   bool has_one_stretched_line(const Paragraph& paragraph) const;
   double next_column(const Paragraph& paragraph) const;
   void measure(Paragraph& paragraph) const;
+  bool fills_column(const Paragraph& paragraph, double left, double longest) const;
+  void keep_on_page(Paragraph& paragraph, double left) const;
+  void find_early_ends(Paragraph& paragraph, double longest) const;
   void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
   bool fills_own_column(const Paragraph& paragraph) const;
   void end_sentences(Paragraph& paragraph) const;
