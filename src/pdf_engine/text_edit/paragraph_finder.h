@@ -11,8 +11,8 @@ namespace pdf_editor::text_edit {
 /// that stands around them.
 class ParagraphFinder {
  public:
-  ParagraphFinder(const PageText& page, const std::vector<Line>& lines)
-      : page_(page), lines_(lines) {
+  ParagraphFinder(const PageText& page, const PageLines& found)
+      : page_(page), lines_(found.lines), is_sheet_(found.is_sheet) {
     find_bullets();
   }
 
@@ -109,6 +109,7 @@ class ParagraphFinder {
   bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
+  bool are_drawn_in_rows(const Line& upper, const Line& lower) const;
   bool are_rows(const Line& upper, const Line& lower) const;
   bool wraps_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_edge(const Line& upper, const Line& lower);
@@ -227,6 +228,7 @@ class ParagraphFinder {
   static constexpr double least_spread = 0.03;
   const PageText& page_;
   const std::vector<Line>& lines_;
+  const bool is_sheet_;
   std::vector<Entry> entries_;
   std::vector<bool> cells_;
   std::vector<size_t> by_base_;
