@@ -210,6 +210,7 @@ class ParagraphFinder {
   void align_single(Paragraph& paragraph) const;
   bool is_middle_of_picture(const Line& line) const;
   bool begins_page(const Line& line) const;
+  bool has_number_at_right(const Line& line) const;
   bool is_item(const Line& line) const;
   bool is_page_number(const Line& line) const;
   bool is_at_mark(const Line& line) const;

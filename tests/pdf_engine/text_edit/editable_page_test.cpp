@@ -870,6 +870,22 @@ TEST_F(EditPage, CellsOfASheetWithoutLinesAreTextsOfTheirOwn) {
   EXPECT_THAT(all, ::testing::UnorderedElementsAreArray(cells));
 }
 
+TEST_F(EditPage, ItemsWithTheirNumbersAtTheRightGrowBehindThem) {
+  open(
+      "BT /F 10 Tf 44.44 300 Td (I. lamp) Tj -2.78 -12 Td (II. lamp) Tj -2.78 -12 Td (III. lamp) "
+      "Tj ET");
+  EXPECT_EQ(places("II. lamp", "II. gardens"), "42 II. 53 gardens");
+}
+
+TEST_F(EditPage, CellsOfSeveralLinesStayOutOfTheNextColumn) {
+  // Its first line has nothing beside it.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (the lamps at) Tj T* (the door) Tj 70 0 Td (Rue 8) Tj -70 -12 "
+      "Td (Open) Tj 70 0 Td (Rue 9) Tj ET");
+  ASSERT_EQ(texts->texts()[0].text, "the lamps at the door");
+  EXPECT_FALSE(texts->set({.text = 0, .new_text = "the lamps of all the gardens at the door"}));
+}
+
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
   open(
       "BT /F 10 Tf 1 0 0 1 20 300 Tm (effects) Tj 1 0 0 1 59 300 Tm (on) Tj "
