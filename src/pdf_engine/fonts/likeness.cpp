@@ -166,8 +166,10 @@ std::optional<StandIn> compare(const std::map<char32_t, Cut>& letters, const Fon
     const float top = shape.top, own_top = top_of(other);
     if (low_letters.find(character) != low_letters.npos) low += top, own_low += own_top;
     if (character >= U'A' && character <= U'Z') capital += top, own_capital += own_top;
-    // Digits may be as low as small letters.
-    high = std::max(high, top), own_high = std::max(own_high, own_top);
+    // Most digits may be as low as small letters.
+    constexpr std::u32string_view low_digits = U"01234579";
+    if (low_digits.find(character) == low_digits.npos)
+      high = std::max(high, top), own_high = std::max(own_high, own_top);
     width += shape.advance, own_width += other.advance;
     pairs.push_back({character, &shape, std::move(other)});
   }

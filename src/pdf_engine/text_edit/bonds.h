@@ -27,6 +27,8 @@ class Bonds {
   /// what stands beside it.
   bool keeps_length(const Attached& line, std::span<const pdf::Rect> places) const;
   pdf::Rect place_of(const Attached& line) const;
+  /// Whether the line of a root would stay when its sign goes.
+  bool leaves_root(std::span<const size_t> dropped) const;
   /// The same for a line that goes with the text, which may be the one of a fraction.
   bool are_torn(const Attached& line, std::span<const pdf::Rect> places) const;
 
@@ -39,7 +41,10 @@ class Bonds {
   };
   bool is_fraction(const Attached& line) const;
   bool is_in_middle(const pdf::Rect& box) const;
+  bool is_side_of_frame(const pdf::Rect& rule) const;
   bool has_twin(const pdf::Rect& rule) const;
+  void add_blank(const pdf::Rect& rule);
+  bool lies_on_blank(const Row& row) const;
   void add_fraction(const pdf::Rect& bar);
   std::optional<double> part_beside(const pdf::Rect& ink, double base, bool behind) const;
   std::optional<double> part_beside(size_t line, bool behind) const;
@@ -49,7 +54,8 @@ class Bonds {
   const Paragraph& paragraph_;
   double size_;
   bool stands_in_middle_ = false;
-  std::vector<Part> parts_;      // of other texts, close to this one
+  std::vector<Part> parts_;  // of other texts, close to this one
+  std::vector<pdf::Rect> blanks_;
   std::vector<pdf::Rect> bars_;  // of fractions
   std::vector<size_t> others_;   // their lines
 };

@@ -563,16 +563,20 @@ class Flow {
   /// A hole that is no wider than those of other lines, or that the gaps can fill, moves nothing.
   bool fills_like_others(const Row& row, size_t first, double width) const {
     if (setting_.anew || row.index == nothing || first + 1 >= row.words.size()) return false;
-    double words = row.words[first].width, gaps = 0;
-    for (size_t i = first + 1; i < row.words.size(); ++i)
-      words += row.words[i].width + row.words[i].gap - stretch_of(row.words[i]),
-          gaps += stretch_of(row.words[i]);
+    // Between East Asian letters, white is seen at once.
+    constexpr double between_letters = 0.12, widest_gap = 0.45, of_blank = 1.5;
+    const double widest_of_words = blank_ > 0
+                                       ? std::min(widest_gap * setting_.size, of_blank * blank_)
+                                       : widest_gap * setting_.size;
+    double words = row.words[first].width, gaps = 0, widest = 0;
+    for (size_t i = first + 1; i < row.words.size(); ++i) {
+      const Word& word = row.words[i];
+      words += word.width + word.gap - stretch_of(word), gaps += stretch_of(word);
+      widest += word.joined ? between_letters * setting_.size : widest_of_words;
+    }
     const double hole = width - words - gaps;
     if (setting_.alignment == Alignment::Left) return hole <= widest_hole_;
-    constexpr double widest_gap = 0.45;
-    const auto count = static_cast<double>(row.words.size() - first - 1);
-    return setting_.alignment == Alignment::Justify &&
-           gaps + hole <= widest_gap * count * setting_.size;
+    return setting_.alignment == Alignment::Justify && gaps + hole <= widest;
   }
 
   /// Words of the next row that fit into the hole that shorter words have left.

@@ -69,8 +69,10 @@ void ParagraphFinder::link() {
     // A label beside one of two lines makes it no cell of its own.
     const auto is_aligned = [&](const Line& lower) {
       const double left = upper.left - lower.left, right = upper.right - lower.right;
-      return std::min(std::abs(right), std::abs(left + right) / 2) < 0.25 * upper.size &&
-             upper.base - lower.base < 1.5 * upper.size;
+      const bool is_long = upper.right - upper.left > 15 * upper.size;
+      return (std::min(std::abs(right), std::abs(left + right) / 2) < 0.25 * upper.size &&
+              upper.base - lower.base < 1.5 * upper.size) ||
+             (is_long && std::abs(left) < 0.1 * upper.size);
     };
     const bool is_divided = below != nothing &&
                             (flows_on(upper, lines_[below]) || is_aligned(lines_[below]) ||
@@ -248,7 +250,9 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
   // The sign of an item, with its text apart.
   constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
   if (lower.text.size() == 1 && signs.find(lower.text[0]) != signs.npos) return false;
-  if (has_only_signs(lower.text) || begins_piece_of_program(lower.text)) return false;
+  if (has_only_signs(lower.text) || begins_piece_of_program(lower.text) ||
+      upper.text.ends_with(U'\u2261'))
+    return false;
   if (is_entry(upper) || is_number_of_heading(upper) || is_remark_at_end(upper, lower) ||
       begins_term(upper, lower, u, l) || !have_one_size(u, l) || gap < 0.8 * upper.size ||
       gap > 2.6 * upper.size || !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
@@ -331,6 +335,14 @@ bool ParagraphFinder::is_entry(const Line& line) const {
   if (said != text.npos &&
       std::ranges::count_if(text.substr(said + 1), [](char32_t c) { return c != U' '; }) >= many)
     return true;
+  // A long title leaves little room: "What is it? . . 76"
+  std::u32string_view front = text.substr(0, text.find_last_not_of(U"0123456789") + 1);
+  size_t dots = 0;
+  for (; !front.empty() && front.size() < text.size() &&
+         (front.back() == U'.' || front.back() == U' ');
+       front.remove_suffix(1))
+    dots += front.back() == U'.';
+  if (dots > 1) return true;
   for (size_t end = text.size(); end > 0;) {
     const size_t blank = text.substr(0, end).rfind(U' ');
     if (blank == text.npos || blank == 0) return end < text.size() && is_in_index(line);
@@ -803,15 +815,27 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
   return 2 * words <= 5 * static_cast<double>(count);
 }
 
-/// A sign by itself stands in front, whatever its font says that it is.
+/// A sign by itself stands in front, whatever its font says that it is: that of a bullet may call
+/// it "u", but then it stands in front of other lines as well.
 bool ParagraphFinder::has_sign_before(const Line& line) const {
-  constexpr double farthest = 3.5;
+  constexpr double farthest = 3.5, around = 12, exact = 0.05;
+  const auto is_repeated = [&](const Line& sign) {
+    return std::ranges::any_of(near(sign.base, sign.base, around * sign.size), [&](size_t i) {
+      const Line& other = lines_[i];
+      return &other != &sign && same_frame(other, sign) && other.text == sign.text &&
+             font_of(other.glyphs[0]) == font_of(sign.glyphs[0]) &&
+             std::abs(other.left - sign.left) < exact * sign.size;
+    });
+  };
+  const ShownFont* font = entries_[static_cast<size_t>(&line - lines_.data())].font;
   return std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
     const Line& sign = lines_[i];
-    if (!same_frame(sign, line) || sign.text.size() != 1) return false;
+    if (!same_frame(sign, line) || sign.text.size() != 1 || sign.right >= line.left ||
+        sign.right <= line.left - farthest * line.size)
+      return false;
     const auto character = static_cast<UChar32>(sign.text[0]);
-    return (!u_isalnum(character) || u_charType(character) == U_MODIFIER_LETTER) &&
-           sign.right < line.left && sign.right > line.left - farthest * line.size;
+    return !u_isalnum(character) || u_charType(character) == U_MODIFIER_LETTER ||
+           (u_isULowercase(character) && font_of(sign.glyphs[0]) != font && is_repeated(sign));
   });
 }
 

@@ -80,7 +80,13 @@ class Finder {
           continue;
         }
       }
-      if (const size_t count = i - first; count >= shortest && high - low < exact && low > -exact) {
+      // Not the dots that lead to a page number.
+      const bool is_word =
+          std::any_of(page_.glyphs.begin() + static_cast<long>(first),
+                      page_.glyphs.begin() + static_cast<long>(i),
+                      [&](const Glyph& it) { return it.text != page_.glyphs[first].text; });
+      if (const size_t count = i - first;
+          is_word && count >= shortest && high - low < exact && low > -exact) {
         const double gap = (low + high) / 2;
         fonts[shown.state.font.get()].push_back(
             {sum / (static_cast<double>(count) * shown.size) + gap, gap});

@@ -730,12 +730,21 @@ bool RowBuilder::differ_in_colour(size_t sign, size_t letter) const {
   return font == other_font && size == other_size && colour != other_colour;
 }
 
+/// The comma behind a blue name, if what follows looks like the comma.
+bool RowBuilder::begins_text(size_t sign, size_t letter) const {
+  const size_t next = sign + 1;
+  return std::get<2>(look_of(sign)) != std::get<2>(look_of(letter)) && next < text_.text.size() &&
+         text_.sources[next].glyph != nothing && look_of(next) == look_of(sign);
+}
+
 /// New letters behind a bracket of another font, or behind the star of a footnote, look like the
 /// letter in front.
 size_t RowBuilder::letter_before(size_t character) const {
   for (size_t i = character + 1; i-- > 0 && text_.sources[i].glyph != nothing;)
     if (u_isalnum(static_cast<UChar32>(text_.text[i])))
-      return differ_in_colour(character, i) || is_raised(i, character) ? character : i;
+      return differ_in_colour(character, i) || is_raised(i, character) || begins_text(character, i)
+                 ? character
+                 : i;
   // In formulas, signs have fonts of their own.
   if (!has_letters(page_.shown[page_.glyphs[text_.sources[character].glyph].shown]))
     for (size_t i = character; i-- > 0 && text_.sources[i].line == text_.sources[character].line;)
@@ -803,7 +812,8 @@ size_t RowBuilder::of_its_script(const Change& change, size_t character) const {
   if ((text_.text[character] >= first_square) == is_square) return character;
   const auto is_other = [&](size_t i) {
     return text_.sources[i].glyph != nothing && (text_.text[i] >= first_square) == is_square &&
-           u_isalpha(static_cast<UChar32>(text_.text[i])) != 0 && !is_link(i);
+           u_isalpha(static_cast<UChar32>(text_.text[i])) != 0 && !is_link(i) &&
+           std::get<2>(look_of(i)) == std::get<2>(look_of(character));
   };
   for (size_t i = character; i-- > 0;)
     if (is_other(i)) return i;

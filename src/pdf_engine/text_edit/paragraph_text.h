@@ -83,6 +83,7 @@ class RowBuilder {
   Look look_of(size_t character) const;
   Look usual_look() const;
   bool differ_in_colour(size_t sign, size_t letter) const;
+  bool begins_text(size_t sign, size_t letter) const;
   bool is_raised(size_t figure, size_t sign) const;
   bool is_link(size_t character) const;
   std::optional<size_t> word_before(const Change& change) const;

@@ -242,6 +242,14 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Center;
     return;
   }
+  // A tick may stand before words in the middle of their cell.
+  const auto [cell_left, cell_right] = cell_of(line);
+  const double before = line.left - cell_left, behind = cell_right - line.right;
+  if (line.text[0] == U'✓' && std::abs(before - behind) < 0.05 * line.size &&
+      before > 0.3 * line.size) {
+    paragraph.alignment = Alignment::Center;
+    return;
+  }
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
@@ -285,7 +293,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   bool is_repeated = false;
   // Another number is as long as this one.
   bool has_twin = false;
-  bool begins_as_number = false;                            // which is longer or shorter
+  bool begins_as_number = false;  // which is longer or shorter
+  bool heads_figures = false;
   bool ends_as_alike = false;                               // not only a smaller text
   double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
   constexpr double shortest_full = 20;
@@ -321,6 +330,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Program code ends anywhere.
     const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
                             !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
+    heads_figures |= ends_there && is_figure(other);
     if (ends_there && entries_[i].is_typewriter == is_typewriter)
       rights.add(line, other), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
     // Numbers below each other tell more than the head of their column, and than what goes on in
@@ -346,7 +356,6 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // In the middle of the page, of its column or of its cell.
   Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect area = content::bounds(turn, page_.area);
-  const auto [cell_left, cell_right] = cell_of(line);
   auto is_middle = [&](double left, double right, double tolerance) {
     return is_at_centre((left + right) / 2, tolerance) && line.left - left > apart;
   };
@@ -463,6 +472,12 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                 ((has_twin || is_number) && ends_cell(line, cell_left, cell_right))
             ? Alignment::Right
             : alignment_at_rule(line);
+  // A word at the left wall of a wide cell ends where the one above it does by accident.
+  constexpr double wide = 4, margin = 0.7;
+  if (paragraph.alignment == Alignment::Right && !is_number && !heads_figures &&
+      std::isfinite(behind) && behind > wide * line.size && before > 0 &&
+      before < margin * line.size)
+    paragraph.alignment = Alignment::Left;
 }
 
 /// What a picture right above or below the line is called.

@@ -864,6 +864,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   else if (!set_rows(set.rows, setting, room, set.dropped))
     return Err(EngineError(Kind::TextWouldMoveOthers));
   if (keeps_place && bonds.are_torn(set.rows)) return Err(EngineError(Kind::TextWouldMoveOthers));
+  if (is_empty && stays && bonds.leaves_root(set.dropped))
+    return Err(EngineError(Kind::TextNotEditable));
   if (setting.alignment == Alignment::Left && !setting.anew)
     align_grounds(set.rows, all_attached, model, paragraph, setting);
   lengthen_leaders(set.rows, model.page, letters);

@@ -260,8 +260,12 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     const size_t several = have_different_gaps(paragraph) ? 2 : 3;
     const bool is_typewriter =
         std::ranges::all_of(paragraph.lines, [&](size_t i) { return entries_[i].is_typewriter; });
+    // The names on a title page: one of a few short lines runs over the others.
+    constexpr size_t a_few = 3;
+    constexpr double narrow = 15;
+    const bool is_block = count <= a_few && edge - left < narrow * size && longest > edge + size;
     const bool is_justified =
-        full > 0 &&
+        full > 0 && !is_block && !stands_on_grid(paragraph) &&
         (short_ones * 8 <= count || (exact >= several && exact > short_ones && !is_typewriter));
     if (paragraph.alignment == Alignment::Left && is_justified &&
         !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size))
@@ -377,6 +381,47 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
   paragraph.alignment = Alignment::Justify;
   paragraph.right = like->right;
   paragraph.has_edge = true;
+}
+
+/// Several texts begin where this short one does, and hardly any ends its full lines there.
+bool ParagraphFinder::ends_like_no_other(const Paragraph& paragraph,
+                                         const std::vector<Paragraph>& all) const {
+  constexpr size_t a_few = 3, several = 4;
+  constexpr double exact = 0.1;
+  if (paragraph.alignment != Alignment::Justify || paragraph.lines.size() < 2 ||
+      paragraph.lines.size() > a_few)
+    return false;
+  const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines.back()];
+  size_t others = 0, alike = 0;
+  for (const Paragraph& other : all) {
+    if (&other == &paragraph || other.lines.size() < 2 || other.ends_early[0]) continue;
+    const Line &line = lines_[other.lines[0]], &end = lines_[other.lines.back()];
+    if (!same_frame(first, line) || std::abs(first.size - line.size) > exact * first.size ||
+        std::abs(last.left - end.left) > exact * first.size)
+      continue;
+    // One of its lines may run over the edge, and a ragged one may end there by accident.
+    ++others;
+    alike += std::ranges::any_of(
+        std::span(paragraph.lines).first(paragraph.lines.size() - 1),
+        [&](size_t i) { return std::abs(lines_[i].right - line.right) < exact / 3 * first.size; });
+  }
+  return others >= several && several * alike < others;
+}
+
+/// As typed: all letters stand below each other, whatever the lines' ends look like.
+bool ParagraphFinder::stands_on_grid(const Paragraph& paragraph) const {
+  constexpr double exact = 0.1, widest = 0.8;
+  // The last one does not tell whether any is stretched.
+  const size_t full = std::max<size_t>(paragraph.lines.size() - 1, 1);
+  return std::ranges::all_of(std::span(paragraph.lines).first(full), [&](size_t i) {
+    const Line& line = lines_[i];
+    const double step = page_.glyphs[line.glyphs[0]].width;
+    return entries_[i].has_one_width && step > 0 && step < widest * line.size &&
+           std::ranges::all_of(line.glyphs, [&](size_t glyph) {
+             const double cells = (left_of(page_, line, glyph) - line.left) / step;
+             return std::abs(cells - std::round(cells)) < exact;
+           });
+  });
 }
 
 /// Most lines that end with their sentence leave room behind it: the writer ended the others, too.
@@ -695,11 +740,14 @@ bool ParagraphFinder::is_ragged_pair(const Paragraph& paragraph) const {
 
 /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
 /// single full line may do so by accident, but then others end where it does. Lines that have
-/// narrower ones only from some word on were changed there.
+/// narrower ones only from some word on were changed there, and so were all lines with narrow ones
+/// where another ends before them.
 bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) const {
   constexpr double exact = 0.0065;
+  constexpr double clearly = 0.3;
   if (has_stretched_letters(paragraph)) return false;
   size_t usual = 0, narrow = 0;
+  bool is_squeezed = false, ends_before = false;
   for (const size_t i : std::span(paragraph.lines).first(paragraph.lines.size() - 1)) {
     const Line& line = lines_[i];
     // One or two tell little where all letters are equally wide.
@@ -707,10 +755,12 @@ bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) co
     const double blank = blank_in(line);
     if (gap <= 0 || blank <= 0 || gap - blank > exact * line.size) return false;
     const bool is_narrow = blank - gap > exact * line.size;
-    if (is_narrow && std::abs(word_gaps(line).front() - blank) > exact * line.size) return false;
+    is_squeezed |= is_narrow && std::abs(word_gaps(line).front() - blank) > exact * line.size;
+    ends_before |= !is_narrow && line.right < edge - clearly * line.size;
     ++(is_narrow ? narrow : usual);
   }
-  if (usual > 1 && narrow == 0) return true;
+  if (ends_before || (usual > 1 && narrow == 0)) return true;
+  if (is_squeezed) return false;
   return usual > 0 && usual >= narrow && !others_fill(edge, paragraph, exact);
 }
 
@@ -953,6 +1003,22 @@ bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) 
   });
 }
 
+/// Authors, where they work, and what they wrote: no line needs the next one to be read.
+bool ParagraphFinder::is_imprint_block(const Paragraph& paragraph) const {
+  constexpr size_t fewest = 3, shortest_word = 5;
+  constexpr std::u32string_view open = U",-(&:";
+  for (const size_t i : paragraph.lines) {
+    const std::u32string& text = lines_[i].text;
+    if (u_isUUppercase(static_cast<UChar32>(text.front())) == 0) return false;
+    const std::u32string_view last = std::u32string_view(text).substr(text.rfind(U' ') + 1);
+    if (i != paragraph.lines.back() &&
+        (open.contains(text.back()) ||
+         (last.size() < shortest_word && u_isULowercase(static_cast<UChar32>(last.front())))))
+      return false;
+  }
+  return paragraph.lines.size() >= fewest;
+}
+
 /// "aExtension  The extension", above "aClass      The class".
 bool ParagraphFinder::stand_in_columns(const Line& line, const Line& next) const {
   constexpr double wide = 1.5, least = 0.4, exact = 0.05;
@@ -1045,7 +1111,9 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if ((paragraph.alignment == Alignment::Center || is_vague) &&
       (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
     return true;
-  if (paragraph.alignment == Alignment::Center && is_short_block(paragraph, needed)) return true;
+  if (paragraph.alignment == Alignment::Center &&
+      (is_short_block(paragraph, needed) || is_imprint_block(paragraph)))
+    return true;
   // The names of two files.
   const auto is_name = [](std::u32string_view text) {
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
@@ -1071,6 +1139,10 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
                        std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
   if (had_room_in_box(paragraph)) return true;
+  // Two people, and how to reach them.
+  if (paragraph.alignment == Alignment::Center && line.text.contains(U'@') &&
+      next.text.contains(U'@') && begins_sentence(next.text))
+    return true;
   // Each with its own remark in brackets, or with room for more.
   if (paragraph.lines.size() == 2 && paragraph.alignment == Alignment::Left &&
       are_two_titles(line, next) &&

@@ -519,6 +519,29 @@ TEST(Engine, ReadsALetterWithTheCodeOfABlank) {
   EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "or, or o orro ro");
 }
 
+TEST(Engine, ReadsLinesOfLettersThatTheWholePageMakesSmall) {
+  std::string content = ".05 0 0 .05 0 0 cm BT /F 200 Tf 1 0 0 1 1000 6000 Tm ";
+  for (const char letter : std::string_view("need one-/need/end")) {
+    if (letter == '/')
+      content += "-1100 -240 Td ";
+    else
+      content += fmt::format("({}) Tj 110 0 Td ", letter);
+  }
+  const auto document = need(test_engine().open_bytes(with_third_page(content + "ET")).wait());
+  EXPECT_EQ(need(test_engine().plain_text(document.document, 2u).wait()), "need oneneed\r\nend");
+}
+
+TEST(Engine, ReadsRaisedLettersAsAPartOfTheirLine) {
+  const auto document = need(
+      test_engine()
+          .open_bytes(with_third_page("BT /F 12 Tf 20 300 Td (the 1) Tj 8 0 0 8 46.7 304.7 Tm /F "
+                                      "1 Tf (st) Tj 12 0 0 12 56 300 Tm (page) Tj ET"))
+          .wait());
+  EXPECT_EQ(need(test_engine().plain_text(document.document, 2u).wait()), "the 1st page");
+  EXPECT_EQ(need(test_engine().find_text(document.document, {.text = "1st page"}).wait()).size(),
+            1u);
+}
+
 TEST(Engine, ReadsTheNumbersAlongAnAxis) {
   std::string axis;
   for (int i = 0; i < 5; ++i)
@@ -1057,6 +1080,21 @@ TEST(WordGaps, AreFoundBetweenLettersOfAnyFontThatTellsItsHeight) {
   EXPECT_EQ(missing_blanks(std::vector<GapLetter>{{U'0', 0, 5, 12, 1}, {U'1', 60, 65, 12, 1}}),
             std::vector<size_t>{0})
       << "a row of numbers";
+
+  const auto narrow = [](std::u32string_view text, float spread) {
+    std::vector<GapLetter> word;
+    float x = 0;
+    for (const char32_t code : text) {
+      if (code == ' ')
+        x += 1.1f;
+      else
+        word.push_back({code, x, x + 5, 12, 10}), x += 5 + spread;
+    }
+    return missing_blanks(word);
+  };
+  EXPECT_EQ(narrow(U"Jane Doe", 0), std::vector<size_t>{3});
+  EXPECT_TRUE(narrow(U"Jane Doe", 0.3f).empty()) << "letters that do not touch";
+  EXPECT_TRUE(narrow(U"tha n", 0).empty());
 }
 
 TEST(WordGaps, AreNotSeenInSpreadText) {

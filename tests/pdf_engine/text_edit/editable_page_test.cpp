@@ -23,12 +23,12 @@ std::string stream(std::string_view content, std::string_view entries = "") {
 std::string page(std::string_view content, int rotate = 0) {
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
-       fmt::format(
-           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
-           "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-           "/K 15 0 R /Y 16 0 R /X 17 0 R >> /XObject << /Im 6 0 R >> /ExtGState << /P << /ca 0.05 "
-           ">> >> >> >>",
-           rotate),
+       fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
+                   "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
+                   "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R >> /XObject << /Im 6 0 R >> /ExtGState "
+                   "<< /P << /ca 0.05 "
+                   ">> >> >> >>",
+                   rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        stream("\xff",
@@ -62,7 +62,9 @@ std::string page(std::string_view content, int rotate = 0) {
        // Large signs, which hang down from their place.
        "<< /Type /Font /Subtype /Type1 /BaseFont /CMEX10 /FirstChar 80 /Widths [1050 400] "
        "/Encoding "
-       "<< /Differences [80 /summationdisplay /bracketleftBig] >> >>"});
+       "<< /Differences [80 /summationdisplay /bracketleftBig] >> >>",
+       // Its bullet is called a blank.
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Wingdings /Encoding /WinAnsiEncoding >>"});
 }
 
 class EditPage : public ::testing::Test {
@@ -223,6 +225,13 @@ TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
       "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
       "(through victory ) Tj -0.5625 Tw (glass though april thirteen and) Tj T* "
       "0 Tw (clocks thirteen doors it) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // Or in all but the first.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The and bright in slipped of a and prevent) Tj T* -0.142857 Tw "
+      "(striking though of to was victory striking were) Tj T* (victory of to striking were though "
+      "striking was) Tj T* -0.541667 Tw (through victory glass "
+      "though april thirteen and) Tj T* 0 Tw (clocks thirteen doors it) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
 }
 
@@ -682,6 +691,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "garden of) Tj T* (the house were striking) Tj T* (thirteen.) Tj ET",
        "It was a bright cold day in April, and all of the clocks in the garden of the house were "
        "striking thirteen."},
+      {"a short last line with a text beside it, behind a word that is divided",
+       "BT /F 10 Tf 17 TL 20 340 Td (It was a bright cold day in April, and all of the gar-) Tj T* "
+       "(den was quiet.) Tj 130 0 Td (The lamps were) Tj ET",
+       "It was a bright cold day in April, and all of the garden was quiet."},
       {"a paragraph that has a text only beside its first line",
        "BT /F 10 Tf 12 TL 150 340 Td (Clocks) Tj -130 0 Td (It was a bright cold day) Tj T* (in "
        "April, and all of the) Tj T* (clocks were striking.) Tj ET",
@@ -722,6 +735,20 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Clocks striking (thirteen or more in the day and night)\nLamps burning (all of the time, "
        "in "
        "and out of the house)"},
+      {"items whose bullets are called blanks",
+       "BT /W 10 Tf 20 340 Td ( ) Tj /F 10 Tf 14 0 Td (The clocks of the houses in the garden) Tj "
+       "/W "
+       "10 Tf -14 -12 Td ( ) Tj /F 10 Tf 14 0 Td (The lamps of all) Tj ET",
+       "The lamps of all"},
+      {"a long title in the contents, with two dots only",
+       "BT /F 10 Tf 12 TL 20 340 Td (How do the clocks of all houses strike? . . 76) Tj T* (Why do "
+       "the "
+       "lamps in the garden burn? . . . 77) Tj ET",
+       "Why do the lamps in the garden burn? . . . 77"},
+      {"two people and their addresses",
+       "BT /F 10 Tf 20 340 Td (Winston Able \\(able@example.org\\)) Tj 8 -12 Td (Ada Baker "
+       "\\(ada@example.org\\)) Tj ET",
+       "Winston Able (able@example.org)\nAda Baker (ada@example.org)"},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
@@ -1230,6 +1257,8 @@ TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
 TEST_F(EditPage, EquationsStayBelowEachOther) {
   open("BT /F 10 Tf 50 300 Td (a + b = c) Tj 16.96 -14 Td (a = c + d) Tj ET");
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
+  open("BT /F 10 Tf 50 300 Td (0 = c + d) Tj 8.34 -14 Td (= c) Tj ET");
+  EXPECT_EQ(places("0 = c + d", "a0 = c + d"), "44 a0 58 = 67 c 75 + 83 d");
 }
 
 TEST_F(EditPage, FullLastLinesStayFull) {
@@ -1788,6 +1817,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"what lies beside the line of a fraction",
        "0.4 w 26 303 m 48.8 303 l S BT /F 10 Tf 29 306 Td (one) Tj -3 -13 Td (other) Tj ET", "one",
        "one and more"},
+      {"a blank to be filled in behind the last line",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
+       "were "
+       "striking) Tj ET 112 283 m 198 283 l S",
+       "It was a bright cold day in April, and the clocks were striking",
+       "It was a bright and very cold day in April, and the clocks were striking"},
       {"the end of a table that is open at the right",
        "10 314 m 150 314 l 60 286 m 60 314 l S BT /F 10 Tf 12 TL 15 298 Td (Apples) Tj "
        "1 0 0 1 65 304 Tm (The red ones of) Tj T* (the garden) Tj ET",
