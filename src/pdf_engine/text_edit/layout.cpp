@@ -1034,14 +1034,16 @@ class Flow {
       rest += factor * stretch_of(word) - (word.joined ? 0 : gap_of(word));
       if (word.joined) letters += stretch_of(word);
     }
+    // A line by itself may end a little later, rather than have words that touch.
+    constexpr double by_itself = 0.8;
+    const double even =
+        setting_.lines == 1 && !fills && !setting_.anew ? std::max(factor, by_itself) : factor;
     for (size_t i = first; i < part.end; ++i) {
       Word& word = row.words[i];
       if (i > part.first) {
         const double stretch = stretch_of(word);
         x += word.gap - stretch;
-        x += letters == 0  ? factor * stretch
-             : word.joined ? rest / letters * stretch
-                           : gap_of(word);
+        x += letters == 0 ? even * stretch : word.joined ? rest / letters * stretch : gap_of(word);
       }
       word.left = x;
       x += word.width;

@@ -11,8 +11,8 @@ namespace pdf_editor::text_edit {
 /// that stands around them.
 class ParagraphFinder {
  public:
-  ParagraphFinder(const PageText& page, const std::vector<Line>& lines)
-      : page_(page), lines_(lines) {
+  ParagraphFinder(const PageText& page, const PageLines& found)
+      : page_(page), lines_(found.lines), is_sheet_(found.is_sheet) {
     find_bullets();
   }
 
@@ -109,6 +109,7 @@ class ParagraphFinder {
   bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
+  bool are_drawn_in_rows(const Line& upper, const Line& lower) const;
   bool are_rows(const Line& upper, const Line& lower) const;
   bool wraps_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_edge(const Line& upper, const Line& lower);
@@ -215,6 +216,7 @@ class ParagraphFinder {
   void align_single(Paragraph& paragraph) const;
   bool is_middle_of_picture(const Line& line) const;
   bool begins_page(const Line& line) const;
+  bool has_number_at_right(const Line& line) const;
   bool is_item(const Line& line) const;
   bool is_page_number(const Line& line) const;
   bool is_at_mark(const Line& line) const;
@@ -233,6 +235,7 @@ class ParagraphFinder {
   static constexpr double least_spread = 0.03;
   const PageText& page_;
   const std::vector<Line>& lines_;
+  const bool is_sheet_;
   std::vector<Entry> entries_;
   std::vector<bool> cells_;
   std::vector<size_t> by_base_;

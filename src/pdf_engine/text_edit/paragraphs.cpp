@@ -681,8 +681,8 @@ std::pair<double, double> ParagraphFinder::cell_of(const Line& line) const {
   return {left, right};
 }
 
-std::vector<Paragraph> find_paragraphs(const PageText& page, const std::vector<Line>& lines) {
-  return ParagraphFinder(page, lines).run();
+std::vector<Paragraph> find_paragraphs(const PageText& page, const PageLines& found) {
+  return ParagraphFinder(page, found).run();
 }
 
 size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, const Line& line) {

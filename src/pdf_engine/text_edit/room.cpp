@@ -673,7 +673,7 @@ void Room::find_fraction(const pdf::Rect& own) {
 /// Cells of one row, and the rest of a line behind a wide gap. What stands in another column begins
 /// where more lines do.
 void Room::find_neighbours(const pdf::Rect& own) {
-  constexpr double widest_gap = 1.4;
+  constexpr double widest_gap = 1.4, closest = 0.35;
   const Line& first = lines_[paragraph_.lines[0]];
   const auto runs_along = [&](const Line& line) {
     return !line.hidden && dot(line.along, first.along) > 0.99;
@@ -696,6 +696,9 @@ void Room::find_neighbours(const pdf::Rect& own) {
     for (const size_t own_line : paragraph_.lines) {
       const Line& before = lines_[own_line];
       if (std::abs(before.base - line.base) > 0.1 * size_ || line.left < before.right) continue;
+      // What stands beside one of its lines is the next column for all of them.
+      if (paragraph_.lines.size() > 1 && line.left > own.right)
+        next_column_ = std::min(next_column_, line.left - closest * size_);
       if (line.left < own.right - size_ ||
           (line.left < before.right + widest_gap * size_ && !begins_column(line)))
         shared_bases_.push_back(before.base);
@@ -760,7 +763,7 @@ bool Room::lies_across(const Box& box, double base, double at) const {
 
 double Room::right_end(double base, double from, double wanted) const {
   double end = std::min({wanted, area_.right - 0.5 * size_, std::max(inside_.right, from)});
-  end = std::min(end, border_right_);
+  end = std::min({end, border_right_, next_column_});
   for_each_beside(base, [&](const Box& box) {
     if (box.box.left >= from - 0.1 * size_ || reaches_in(box.box.left, box.box.right, from))
       end = std::min(end, box.box.left - box.distance);

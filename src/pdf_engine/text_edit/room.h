@@ -132,6 +132,7 @@ class Room {
   double own_left_ = 0, own_right_ = 0;
   bool has_minus_ = false;                                    // that goes with the text
   double border_left_ = -INFINITY, border_right_ = INFINITY;  // of the column that it stands in
+  double next_column_ = INFINITY;                             // begins there
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;
   std::optional<double> column_right_;    // where many of the lines end that begin there

@@ -521,11 +521,33 @@ bool ParagraphFinder::is_page_number(const Line& line) const {
          });
 }
 
+/// "I. Gardens" above "III. Houses": the numbers end below each other, and the words begin there.
+bool ParagraphFinder::has_number_at_right(const Line& line) const {
+  constexpr double around = 5, exact = 0.05, apart = 0.15;
+  constexpr size_t longest = 6;
+  const auto words_of = [&](const Line& it) {
+    const size_t blank = it.text.find(U' ');
+    if (blank == it.text.npos || blank < 2 || blank > longest || blank + 1 == it.text.size() ||
+        (it.text[blank - 1] != U'.' && it.text[blank - 1] != U')') ||
+        it.sources[blank + 1] == nothing)
+      return static_cast<double>(NAN);
+    return it.x(page_.glyphs[it.sources[blank + 1]].origin);
+  };
+  const double words = words_of(line);
+  return std::isfinite(words) &&
+         std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           return same_frame(line, other) && std::abs(other.left - line.left) > apart * line.size &&
+                  std::abs(words_of(other) - words) < exact * line.size;
+         });
+}
+
 /// Another one begins at the same place, or a line below where its words do. Or it has a sign
 /// that nothing else has.
 bool ParagraphFinder::is_item(const Line& line) const {
   constexpr double around = 5;
   constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
+  if (has_number_at_right(line)) return true;
   return has_marker(line) &&
          (bullets.find(line.text[0]) != bullets.npos ||
           std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {

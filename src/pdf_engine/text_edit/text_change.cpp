@@ -748,7 +748,7 @@ PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEn
   model.page = read_page_text(walk, pages[number]);
   model.found = find_lines(model.page);
   keep_grounds_of_words(model.page, model.found.lines);
-  model.paragraphs = find_paragraphs(model.page, model.found.lines);
+  model.paragraphs = find_paragraphs(model.page, model.found);
   find_own_hyphens(model.page, model.found.lines, model.paragraphs, [&] {
     constexpr size_t around = 4;
     Words words;

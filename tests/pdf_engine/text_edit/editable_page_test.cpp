@@ -850,6 +850,46 @@ TEST_F(EditPage, CellsGoOnCuttingTheirTextsOff) {
   EXPECT_NE(apply(ChangeText{key(), before, {.new_text = before + " too"}}), "") << "out of sight";
 }
 
+TEST_F(EditPage, CellsOfASheetWithoutLinesAreTextsOfTheirOwn) {
+  // An amount that ends where the next column nearly begins, a name, and a long note.
+  constexpr std::string_view rows[][3] = {
+      {"14.80", "Anna Lee", "All of the clocks were striking in the garden"},
+      {"7.25", "Bela", "Paid"},
+      {"114.00", "Carol", "See the letter"},
+      {"9.10", "Dora Fox", "All of the lamps were burning in the garden too"},
+      {"3.00", "Eve", "for the house"}};
+  std::string content = "BT /F 10 Tf ";
+  std::vector<std::string> cells;
+  for (size_t i = 0; i < std::size(rows); ++i) {
+    const double digits = 5.56 * static_cast<double>(rows[i][0].size() - 1) + 2.78;
+    const size_t y = 300 - 12 * i;
+    content += fmt::format("1 0 0 1 {:.2f} {} Tm ({}) Tj ", 50 - digits, y, rows[i][0]);
+    content += fmt::format("1 0 0 1 52 {} Tm ({}) Tj ", y, rows[i][1]);
+    content += fmt::format("1 0 0 1 95 {} Tm ({}) Tj ", y, rows[i][2]);
+    cells.insert(cells.end(), std::begin(rows[i]), std::end(rows[i]));
+  }
+  open(content + "ET");
+  std::vector<std::string> all;
+  for (const auto& text : texts->texts()) all.push_back(text.text);
+  EXPECT_THAT(all, ::testing::UnorderedElementsAreArray(cells));
+}
+
+TEST_F(EditPage, ItemsWithTheirNumbersAtTheRightGrowBehindThem) {
+  open(
+      "BT /F 10 Tf 44.44 300 Td (I. lamp) Tj -2.78 -12 Td (II. lamp) Tj -2.78 -12 Td (III. lamp) "
+      "Tj ET");
+  EXPECT_EQ(places("II. lamp", "II. gardens"), "42 II. 53 gardens");
+}
+
+TEST_F(EditPage, CellsOfSeveralLinesStayOutOfTheNextColumn) {
+  // Its first line has nothing beside it.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (the lamps at) Tj T* (the door) Tj 70 0 Td (Rue 8) Tj -70 -12 "
+      "Td (Open) Tj 70 0 Td (Rue 9) Tj ET");
+  ASSERT_EQ(texts->texts()[0].text, "the lamps at the door");
+  EXPECT_FALSE(texts->set({.text = 0, .new_text = "the lamps of all the gardens at the door"}));
+}
+
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
   open(
       "BT /F 10 Tf 1 0 0 1 20 300 Tm (effects) Tj 1 0 0 1 59 300 Tm (on) Tj "
