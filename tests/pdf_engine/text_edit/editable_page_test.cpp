@@ -759,6 +759,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(registers of those houses:  In such a day, all) Tj ET",
        "registers of those houses. In such a day, the\nregisters of those houses: In such a day, "
        "all"},
+      {"two commands behind prompts",
+       "BT /M 5 Tf 6 TL 51 340 Td (> clocks2 = "
+       "allTheClocks\\(inTheGarden\\(OfTheHouse\\(April\\)\\), thirteen\\)) Tj T* (> "
+       "count\\(clocks\\)) Tj ET",
+       "> count(clocks)"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -1190,6 +1195,22 @@ TEST_F(EditPage, ADrawnMinusGoesWithItsNumber) {
   EXPECT_EQ(std::ranges::count_if(texts->model().page.rules, is_minus), 0);
 }
 
+TEST_F(EditPage, SignsThatWereDrawnAreNotLeftBehind) {
+  // "45°" and "45…", whose last signs are shapes.
+  constexpr std::string_view ring =
+      "35 306 m 35 307 34 308 33.5 308 c 33 308 32 307 32 306 c 32 305 33 304.5 33.5 304.5 c 34 "
+      "304.5 35 305 35 306 c h 34.5 306 m 34.5 306.5 34 307 33.5 307 c 33 307 32.5 306.5 32.5 306 "
+      "c 32.5 305.5 33 305 33.5 305 c 34 305 34.5 305.5 34.5 306 c h f*";
+  constexpr std::string_view dots =
+      "31 300 m 32 300 l 32 301 l 31 301 l h 34 300 m 35 300 l 35 301 l 34 301 l h 37 300 m 38 300 "
+      "l 38 301 l 37 301 l h f";
+  for (const std::string_view sign : {ring, dots}) {
+    open(fmt::format("BT /F 10 Tf 20 300 Td (45) Tj ET {}", sign));
+    EXPECT_EQ(places("45", "4"), EngineError(EngineError::Kind::TextNotEditable).message());
+    EXPECT_EQ(places("45", "35"), "20 35");
+  }
+}
+
 TEST_F(EditPage, LargeBracketsStayWhole) {
   open("BT /X 10 Tf 20 300 Td (Q) Tj 0 -12 Td (Q) Tj ET");
   EXPECT_NE(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = ""}}), "");
@@ -1326,6 +1347,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "high-quality"},
         std::array{"It was a bright cold day from the bottom-",
                    "right corner to the striking clocks", "bottom-right"},
+        std::array{"Es war ein heller Tag im Profil, die Profil-",
+                   "erstellung aber schlug dreizehn", "Profilerstellung"},
         std::array{"It was a bright cold day for the house /a/",
                    "(which is quite old) and for the garden", " /a/ (which"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
@@ -1792,6 +1815,9 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
        "test two", "test two, three and four"},
+      {"the end of a full line, behind a gap as wide as between columns",
+       "BT /F 10 Tf 20 300 Td (Winston Able.) Tj 189.98 0 Td (Clocks of a gar-) Tj ET",
+       "Clocks of a gar-", "Clocks of gar-"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -1963,6 +1989,14 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
+      {"sentences that differ in their numbers do not tell where the column ends",
+       "BT /F 5 Tf 20 TL 20 340 Td (Seen in line 12 of all the clocks in April) Tj T* (Seen in "
+       "line 34 of all the clocks in April) Tj T* (Seen in line 56 of all the clocks in April) Tj "
+       "T* (Seen in line 78 of all the clocks in April) Tj T* (Seen in line 90 of all the clocks "
+       "in April) Tj ET",
+       "Seen in line 56 of all the clocks in April",
+       "Seen in line 56 of all the clocks in April, there",
+       "20 Seen 33 in 38 line 48 56 54 of 60 all 66 the 75 clocks 90 in 95 April, 108 there"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -2203,6 +2237,13 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"the number of a typewritten page",
        "BT /M 10 Tf 27 100 Td (It was a bright cold day in April) Tj 120 -60 Td (7) Tj ET", "7",
        Alignment::Center},
+      {"the name of an axis, near the edge of a page that is painted",
+       "1 g 0 0 300 400 re f 0 g 50 50 m 150 50 l S BT /F 10 Tf 88.88 20 Td (hope) Tj ET", "hope",
+       Alignment::Center},
+      {"the head of entries that lead to their pages",
+       "BT /F 10 Tf 17.5 330 Td (5 Menus) Tj 9.45 -15 Td (Men) Tj -6.95 -15 Td (5 Menu) Tj 249 0 "
+       "Td (34) Tj -244 -12 Td (5.1 Clocks . . . . . . . . 35) Tj ET",
+       "5 Menu", Alignment::Left},
   };
   for (const auto& it : cases) {
     open(it.content);
