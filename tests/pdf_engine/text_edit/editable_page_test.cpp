@@ -1818,6 +1818,16 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the end of a full line, behind a gap as wide as between columns",
        "BT /F 10 Tf 20 300 Td (Winston Able.) Tj 189.98 0 Td (Clocks of a gar-) Tj ET",
        "Clocks of a gar-", "Clocks of gar-"},
+      {"the margin, behind a line that ends with its sentence among those that fill their column",
+       "BT /F 10 Tf 12 TL 2.65 Tw 32 340 Td (Left side of it. Left side of it. Left side of it. "
+       "Left.) Tj 0 Tw -12 -12 Td (Left side of it. Left side of it. Left side of it.) Tj 3.212 Tw "
+       "12 -12 Td (Other left side. Other left side. Other side. Other) Tj 2.578 Tw -12 -12 Td "
+       "(left side. Other left side. Other left side. Other sides) Tj 0 Tw 0 -12 Td (left side. "
+       "Other left side.) Tj ET",
+       "Left side of it. Left side of it. Left side of it. Left.\nLeft side of it. Left side of "
+       "it. Left side of it.",
+       "Left side and more of it. Left side of it. Left side of it. Left.\nLeft side of it. Left "
+       "side of it. Left side of it."},
   };
   for (const auto& it : cases) {
     open(it.content);
