@@ -25,7 +25,8 @@ std::string page(std::string_view content, int rotate = 0) {
       {"<< /Type /Catalog /Pages 2 0 R >>",
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-                   "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R >> /XObject << /Im 6 0 R >> /ExtGState "
+                   "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R /E 19 0 R >> /XObject << /Im 6 0 R >> "
+                   "/ExtGState "
                    "<< /P << /ca 0.05 "
                    ">> >> >> >>",
                    rotate),
@@ -64,7 +65,10 @@ std::string page(std::string_view content, int rotate = 0) {
        "/Encoding "
        "<< /Differences [80 /summationdisplay /bracketleftBig] >> >>",
        // Its bullet is called a blank.
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Wingdings /Encoding /WinAnsiEncoding >>"});
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Wingdings /Encoding /WinAnsiEncoding >>",
+       // Only its widths tell that it is a typewriter's.
+       fmt::format("<< /Type /Font /Subtype /Type1 /BaseFont /Even /FirstChar 32 /Widths [{}] >>",
+                   fmt::join(std::vector(95, 600), " "))});
 }
 
 class EditPage : public ::testing::Test {
@@ -1240,6 +1244,9 @@ TEST_F(EditPage, EquationsStayBelowEachOther) {
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
   open("BT /F 10 Tf 50 300 Td (0 = c + d) Tj 8.34 -14 Td (= c) Tj ET");
   EXPECT_EQ(places("0 = c + d", "a0 = c + d"), "44 a0 58 = 67 c 75 + 83 d");
+  // Those of a program are there by accident.
+  open("BT /E 10 Tf 44 300 Td (ab = ccccccc) Tj 6 -30 Td (d = e) Tj ET");
+  EXPECT_EQ(places("d = e", "dgh = e"), "50 dgh 74 = 86 e");
 }
 
 TEST_F(EditPage, FullLastLinesStayFull) {
