@@ -176,6 +176,7 @@ class ParagraphFinder {
   double natural_gap(size_t last) const;
   bool has_usual_gap(size_t last) const;
   bool stand_in_columns(const Line& line, const Line& next) const;
+  bool ends_like_no_other(const Paragraph& paragraph, const std::vector<Paragraph>& all) const;
   bool stands_on_grid(const Paragraph& paragraph) const;
   bool ends_by_hand(const Line& line, const Line& next, double room) const;
   void justify_like_others(Paragraph& paragraph, const std::vector<Paragraph>& all) const;
@@ -189,6 +190,7 @@ class ParagraphFinder {
   static bool begins_sentence(std::u32string_view text);
   bool hangs_out(const Line& line, const Line& next) const;
   bool is_name_below(const Line& line, const Line& next) const;
+  bool is_imprint_block(const Paragraph& paragraph) const;
   bool is_short_block(const Paragraph& paragraph, double needed) const;
   bool had_room_in_box(const Paragraph& paragraph) const;
   bool are_two_titles(const Line& line, const Line& next) const;

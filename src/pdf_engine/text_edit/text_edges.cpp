@@ -383,6 +383,31 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
   paragraph.has_edge = true;
 }
 
+/// Several texts begin where this short one does, and hardly any ends its full lines there.
+bool ParagraphFinder::ends_like_no_other(const Paragraph& paragraph,
+                                         const std::vector<Paragraph>& all) const {
+  constexpr size_t a_few = 3, several = 4;
+  constexpr double exact = 0.1;
+  if (paragraph.alignment != Alignment::Justify || paragraph.lines.size() < 2 ||
+      paragraph.lines.size() > a_few)
+    return false;
+  const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines.back()];
+  size_t others = 0, alike = 0;
+  for (const Paragraph& other : all) {
+    if (&other == &paragraph || other.lines.size() < 2 || other.ends_early[0]) continue;
+    const Line &line = lines_[other.lines[0]], &end = lines_[other.lines.back()];
+    if (!same_frame(first, line) || std::abs(first.size - line.size) > exact * first.size ||
+        std::abs(last.left - end.left) > exact * first.size)
+      continue;
+    // One of its lines may run over the edge, and a ragged one may end there by accident.
+    ++others;
+    alike += std::ranges::any_of(
+        std::span(paragraph.lines).first(paragraph.lines.size() - 1),
+        [&](size_t i) { return std::abs(lines_[i].right - line.right) < exact / 3 * first.size; });
+  }
+  return others >= several && several * alike < others;
+}
+
 /// As typed: all letters stand below each other, whatever the lines' ends look like.
 bool ParagraphFinder::stands_on_grid(const Paragraph& paragraph) const {
   constexpr double exact = 0.1, widest = 0.8;
@@ -978,6 +1003,22 @@ bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) 
   });
 }
 
+/// Authors, where they work, and what they wrote: no line needs the next one to be read.
+bool ParagraphFinder::is_imprint_block(const Paragraph& paragraph) const {
+  constexpr size_t fewest = 3, shortest_word = 5;
+  constexpr std::u32string_view open = U",-(&:";
+  for (const size_t i : paragraph.lines) {
+    const std::u32string& text = lines_[i].text;
+    if (u_isUUppercase(static_cast<UChar32>(text.front())) == 0) return false;
+    const std::u32string_view last = std::u32string_view(text).substr(text.rfind(U' ') + 1);
+    if (i != paragraph.lines.back() &&
+        (open.contains(text.back()) ||
+         (last.size() < shortest_word && u_isULowercase(static_cast<UChar32>(last.front())))))
+      return false;
+  }
+  return paragraph.lines.size() >= fewest;
+}
+
 /// "aExtension  The extension", above "aClass      The class".
 bool ParagraphFinder::stand_in_columns(const Line& line, const Line& next) const {
   constexpr double wide = 1.5, least = 0.4, exact = 0.05;
@@ -1070,7 +1111,9 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if ((paragraph.alignment == Alignment::Center || is_vague) &&
       (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
     return true;
-  if (paragraph.alignment == Alignment::Center && is_short_block(paragraph, needed)) return true;
+  if (paragraph.alignment == Alignment::Center &&
+      (is_short_block(paragraph, needed) || is_imprint_block(paragraph)))
+    return true;
   // The names of two files.
   const auto is_name = [](std::u32string_view text) {
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
