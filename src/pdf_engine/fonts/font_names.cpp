@@ -346,9 +346,9 @@ FontLook generic_look(const FontFacts& font) {
                text,
                {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion", "palatino",
                 "palladio", "pagella", "schola", "century", "utopia", "charter", "book", "caslon",
-                "baskerville", "csln", "venturis", "libertine", "lmmath", "song", "kai", "simsun",
-                "mingliu", "mincho", "hiramin", "kozmin", "ryumin", "batang", "myeongjo", "myungjo",
-                "nanummj", "outbt", "gbsn", "gkai", "bsmi", "bkai",
+                "baskerville", "csln", "venturis", "libertine", "lmmath", "plmath", "song", "kai",
+                "simsun", "mingliu", "mincho", "hiramin", "kozmin", "ryumin", "batang", "myeongjo",
+                "myungjo", "nanummj", "outbt", "gbsn", "gkai", "bsmi", "bkai",
                 // Ming, Song and Kai, as Chinese and Japanese computers write them
                 "\xa9\xfa\xc5\xe9", "\xb7\xa2\xc5\xe9", "\xcb\xce\xcc\xe5", "\xbf\xac\xcc\xe5",
                 "\x96\xbe\x92\xa9"}) ||

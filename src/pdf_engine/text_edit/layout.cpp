@@ -1347,7 +1347,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     growing.alignment = Alignment::Left;
     if (try_each(loose, growing)) return {};
   }
-  auto result = try_all(setting);
+  // Where lines were made to fill their column, those that end by themselves stay in it, too.
+  const bool fills_column = setting.alignment == Alignment::Justify && setting.lines > 1 &&
+                            !setting.anew && !setting.may_overlap;
+  auto result = fills_column && !setting.wraps ? stay_in_margin(setting) : try_all(setting);
   if (result || setting.anew) return result;
   if (setting.wraps && join_marker(rows.front()) && try_all(setting)) return {};
   // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
@@ -1367,7 +1370,8 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   // What flows keeps inside of its column.
   const std::vector<Row> before = rows;
   const std::vector<size_t> dropped_before = dropped;
-  result = setting.lines > 1 && setting.wraps ? stay_in_margin(growing) : try_all(growing);
+  result = setting.lines > 1 && (setting.wraps || fills_column) ? stay_in_margin(growing)
+                                                                : try_all(growing);
   // Half a title in the middle and half of it at the left is none.
   if (result && setting.alignment == Alignment::Center && rows.size() > before.size()) {
     rows = before;

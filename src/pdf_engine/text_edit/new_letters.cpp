@@ -1001,7 +1001,8 @@ double LetterCase::blank(size_t shown, const Style& style) {
   constexpr double of_tex = 0.333;
   const std::string family = family_key(own.name());
   if (!style.changes_font() && look_of(own).generic != GenericClass::Monospace &&
-      (family.starts_with("cm") || family.starts_with("sf") ||
+      // Its bitmaps have no name.
+      (own.name().empty() || family.starts_with("cm") || family.starts_with("sf") ||
        !tex_design(own.name()).name.empty()))
     return of_tex * size;
   constexpr std::array<double, 3> usual = {0.278, 0.25, 0.6};

@@ -214,6 +214,7 @@ class ParagraphFinder {
   bool is_among_numbers_at_right(const Line& line) const;
   bool has_unit_behind(const Line& line) const;
   void align_single(Paragraph& paragraph) const;
+  bool heads_entries(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
   bool begins_page(const Line& line) const;
   bool has_number_at_right(const Line& line) const;

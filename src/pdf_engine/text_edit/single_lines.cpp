@@ -238,6 +238,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // Dots lead to the number of a page.
   if (line.text.find(U"....") != line.text.npos || line.text.find(U". . . .") != line.text.npos)
     return;
+  if (heads_entries(line)) return;
   if (is_page_number(line)) {
     paragraph.alignment = Alignment::Center;
     return;
@@ -480,6 +481,26 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Left;
 }
 
+/// "5  Menu        34", above "5.1  File . . . . . 35"
+bool ParagraphFinder::heads_entries(const Line& line) const {
+  constexpr double farthest = 2.2, exact = 0.1;
+  const auto stands_behind = [&](size_t i) {
+    const Line& other = lines_[i];
+    return is_figure(other) && same_frame(line, other) && other.left > line.right &&
+           std::abs(other.base - line.base) < exact * line.size;
+  };
+  const auto is_entry = [&](size_t i) {
+    const Line& other = lines_[i];
+    return other.base < line.base - 0.5 * line.size && same_frame(line, other) &&
+           other.left > line.left - exact * line.size &&
+           (other.text.find(U"....") != other.text.npos ||
+            other.text.find(U". . . .") != other.text.npos);
+  };
+  return !is_figure(line) &&
+         std::ranges::any_of(near(line.base, line.base, exact * line.size), stands_behind) &&
+         std::ranges::any_of(near(line.base, line.base, farthest * line.size), is_entry);
+}
+
 /// What a picture right above or below the line is called.
 bool ParagraphFinder::is_middle_of_picture(const Line& line) const {
   constexpr double narrowest = 3, farthest = 2, exact = 0.05;
@@ -649,6 +670,7 @@ bool ParagraphFinder::is_alone_in_round_shape(const Line& line) const {
 Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
   constexpr double farthest = 4.5, exact = 0.06, shortest = 5;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
   const double near = 2.5 * line.size;
   double nearest = farthest * line.size;
   Alignment found = Alignment::Left;
@@ -656,6 +678,9 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
     const pdf::Rect rule = content::bounds(turn, obstacle.box);
     const double distance = std::abs((rule.bottom + rule.top) / 2 - line.base);
+    // Charts paint all of their page.
+    constexpr double edge = 0.5;
+    if (rule.bottom < area.bottom + edge || rule.top > area.top - edge) continue;
     // Some of its words are underlined.
     const bool is_own =
         rule.left > line.left + exact * line.size && rule.right < line.right + exact * line.size;

@@ -498,7 +498,10 @@ bool keep_in_sight(const PageText& page, PageChange& change) {
 
 /// Some programs draw letters a second time, as shapes. These would stay where they are.
 bool leaves_traces(const SetText& set, const Room& room, bool moves) {
-  const auto is_traced = [&](size_t glyph) { return room.is_traced(glyph); };
+  const auto is_traced = [&](size_t glyph) {
+    return room.is_traced(glyph) ||
+           room.leaves_sign(glyph, moves ? std::span<const Row>() : set.rows);
+  };
   constexpr double slack = 0.1;
   return std::ranges::any_of(set.dropped, is_traced) ||
          std::ranges::any_of(set.rows, [&](const Row& row) {
@@ -845,6 +848,11 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   const Bonds bonds(model.page, model.lines(), paragraph, all_attached);
   const bool stays = !edit.may_overlap && !edit.sets_anew() && edit.move.length() == 0,
              keeps_place = stays && !is_empty;
+  // The end of a full line, behind a gap as wide as between columns: its word goes on below.
+  if (keeps_place && setting.lines == 1 && setting.alignment == Alignment::Right &&
+      first.text.size() > 2 && first.text.ends_with(U'-') &&
+      is_word_character(first.text[first.text.size() - 2]))
+    return Err(EngineError(Kind::TextWouldMoveOthers));
   if (!edit.alignment && setting.lines == 1) {
     if (bonds.stands_in_middle())
       setting.alignment = Alignment::Center, setting.right = first.right;

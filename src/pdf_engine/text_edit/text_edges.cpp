@@ -1195,6 +1195,14 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return true;
   // Behind the first, only a line that begins on purpose is indented.
   const bool is_first = &line == &lines_[paragraph.lines[0]];
+  // What was typed behind a prompt, whatever its font.
+  constexpr std::u32string_view prompts[] = {U"> ", U">>> ", U"$ "};
+  const auto has_prompt_first = [&](const Line& it) {
+    return is_program(it) && std::ranges::any_of(prompts, [&](std::u32string_view prompt) {
+             return it.text.starts_with(prompt);
+           });
+  };
+  if (has_prompt_first(line) && has_prompt_first(next)) return true;
   if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
       (!is_first && paragraph.alignment == Alignment::Left &&
        next.left > line.left + 0.6 * line.size))

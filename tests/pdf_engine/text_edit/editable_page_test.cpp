@@ -25,7 +25,8 @@ std::string page(std::string_view content, int rotate = 0) {
       {"<< /Type /Catalog /Pages 2 0 R >>",
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-                   "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R >> /XObject << /Im 6 0 R >> /ExtGState "
+                   "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R /E 19 0 R >> /XObject << /Im 6 0 R >> "
+                   "/ExtGState "
                    "<< /P << /ca 0.05 "
                    ">> >> >> >>",
                    rotate),
@@ -63,7 +64,10 @@ std::string page(std::string_view content, int rotate = 0) {
        "<< /Type /Font /Subtype /Type1 /BaseFont /CMEX10 /FirstChar 80 /Widths [1050 400] "
        "/Encoding << /Differences [80 /summationdisplay /bracketleftBig] >> >>",
        // Its bullet is called a blank.
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Wingdings /Encoding /WinAnsiEncoding >>"});
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Wingdings /Encoding /WinAnsiEncoding >>",
+       // Only its widths tell that it is a typewriter's.
+       fmt::format("<< /Type /Font /Subtype /Type1 /BaseFont /Even /FirstChar 32 /Widths [{}] >>",
+                   fmt::join(std::vector(95, 600), " "))});
 }
 
 class EditPage : public ::testing::Test {
@@ -736,6 +740,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(registers of those houses:  In such a day, all) Tj ET",
        "registers of those houses. In such a day, the\nregisters of those houses: In such a day, "
        "all"},
+      {"two commands behind prompts",
+       "BT /M 5 Tf 6 TL 51 340 Td (> clocks2 = "
+       "allTheClocks\\(inTheGarden\\(OfTheHouse\\(April\\)\\), thirteen\\)) Tj T* (> "
+       "count\\(clocks\\)) Tj ET",
+       "> count(clocks)"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -1206,6 +1215,22 @@ TEST_F(EditPage, ADrawnMinusGoesWithItsNumber) {
   EXPECT_EQ(std::ranges::count_if(texts->model().page.rules, is_minus), 0);
 }
 
+TEST_F(EditPage, SignsThatWereDrawnAreNotLeftBehind) {
+  // "45°" and "45…", whose last signs are shapes.
+  constexpr std::string_view ring =
+      "35 306 m 35 307 34 308 33.5 308 c 33 308 32 307 32 306 c 32 305 33 304.5 33.5 304.5 c 34 "
+      "304.5 35 305 35 306 c h 34.5 306 m 34.5 306.5 34 307 33.5 307 c 33 307 32.5 306.5 32.5 306 "
+      "c 32.5 305.5 33 305 33.5 305 c 34 305 34.5 305.5 34.5 306 c h f*";
+  constexpr std::string_view dots =
+      "31 300 m 32 300 l 32 301 l 31 301 l h 34 300 m 35 300 l 35 301 l 34 301 l h 37 300 m 38 300 "
+      "l 38 301 l 37 301 l h f";
+  for (const std::string_view sign : {ring, dots}) {
+    open(fmt::format("BT /F 10 Tf 20 300 Td (45) Tj ET {}", sign));
+    EXPECT_EQ(places("45", "4"), EngineError(EngineError::Kind::TextNotEditable).message());
+    EXPECT_EQ(places("45", "35"), "20 35");
+  }
+}
+
 TEST_F(EditPage, LargeBracketsStayWhole) {
   open("BT /X 10 Tf 20 300 Td (Q) Tj 0 -12 Td (Q) Tj ET");
   EXPECT_NE(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = ""}}), "");
@@ -1235,6 +1260,9 @@ TEST_F(EditPage, EquationsStayBelowEachOther) {
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
   open("BT /F 10 Tf 50 300 Td (0 = c + d) Tj 8.34 -14 Td (= c) Tj ET");
   EXPECT_EQ(places("0 = c + d", "a0 = c + d"), "44 a0 58 = 67 c 75 + 83 d");
+  // Those of a program are there by accident.
+  open("BT /E 10 Tf 44 300 Td (ab = ccccccc) Tj 6 -30 Td (d = e) Tj ET");
+  EXPECT_EQ(places("d = e", "dgh = e"), "50 dgh 74 = 86 e");
 }
 
 TEST_F(EditPage, FullLastLinesStayFull) {
@@ -1340,6 +1368,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "high-quality"},
         std::array{"It was a bright cold day from the bottom-",
                    "right corner to the striking clocks", "bottom-right"},
+        std::array{"Es war ein heller Tag im Profil, die Profil-",
+                   "erstellung aber schlug dreizehn", "Profilerstellung"},
         std::array{"It was a bright cold day for the house /a/",
                    "(which is quite old) and for the garden", " /a/ (which"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
@@ -1802,6 +1832,19 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
        "test two", "test two, three and four"},
+      {"the end of a full line, behind a gap as wide as between columns",
+       "BT /F 10 Tf 20 300 Td (Winston Able.) Tj 189.98 0 Td (Clocks of a gar-) Tj ET",
+       "Clocks of a gar-", "Clocks of gar-"},
+      {"the margin, behind a line that ends with its sentence among those that fill their column",
+       "BT /F 10 Tf 12 TL 2.65 Tw 32 340 Td (Left side of it. Left side of it. Left side of it. "
+       "Left.) Tj 0 Tw -12 -12 Td (Left side of it. Left side of it. Left side of it.) Tj 3.212 Tw "
+       "12 -12 Td (Other left side. Other left side. Other side. Other) Tj 2.578 Tw -12 -12 Td "
+       "(left side. Other left side. Other left side. Other sides) Tj 0 Tw 0 -12 Td (left side. "
+       "Other left side.) Tj ET",
+       "Left side of it. Left side of it. Left side of it. Left.\nLeft side of it. Left side of "
+       "it. Left side of it.",
+       "Left side and more of it. Left side of it. Left side of it. Left.\nLeft side of it. Left "
+       "side of it. Left side of it."},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -1966,6 +2009,14 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
+      {"sentences that differ in their numbers do not tell where the column ends",
+       "BT /F 5 Tf 20 TL 20 340 Td (Seen in line 12 of all the clocks in April) Tj T* (Seen in "
+       "line 34 of all the clocks in April) Tj T* (Seen in line 56 of all the clocks in April) Tj "
+       "T* (Seen in line 78 of all the clocks in April) Tj T* (Seen in line 90 of all the clocks "
+       "in April) Tj ET",
+       "Seen in line 56 of all the clocks in April",
+       "Seen in line 56 of all the clocks in April, there",
+       "20 Seen 33 in 38 line 48 56 54 of 60 all 66 the 75 clocks 90 in 95 April, 108 there"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -2203,6 +2254,13 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"the number of a typewritten page",
        "BT /M 10 Tf 27 100 Td (It was a bright cold day in April) Tj 120 -60 Td (7) Tj ET", "7",
        Alignment::Center},
+      {"the name of an axis, near the edge of a page that is painted",
+       "1 g 0 0 300 400 re f 0 g 50 50 m 150 50 l S BT /F 10 Tf 88.88 20 Td (hope) Tj ET", "hope",
+       Alignment::Center},
+      {"the head of entries that lead to their pages",
+       "BT /F 10 Tf 17.5 330 Td (5 Menus) Tj 9.45 -15 Td (Men) Tj -6.95 -15 Td (5 Menu) Tj 249 0 "
+       "Td (34) Tj -244 -12 Td (5.1 Clocks . . . . . . . . 35) Tj ET",
+       "5 Menu", Alignment::Left},
   };
   for (const auto& it : cases) {
     open(it.content);
