@@ -58,6 +58,7 @@ struct ShownText {
   bool continued = false;     ///< more text follows from there
   pdf::Span mark;             ///< the operator that opened marked content with a text of its own
   pdf::Span tag;              ///< or that has a place in the structure of the document
+  std::string alignment;      ///< "Center" or "Right", as an earlier change of this text noted it
 
   Place along;      ///< the direction of reading, of length 1
   double unit = 1;  ///< points on the page for one of text space, in this direction

@@ -221,6 +221,15 @@ bool ParagraphFinder::has_unit_behind(const Line& line) const {
 /// where they are exact; lines of the same length say nothing.
 void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const Line& line = lines_[paragraph.lines[0]];
+  // Longer or shorter than it was, it may not look so any more.
+  for (const size_t glyph : line.glyphs)
+    if (const std::string& noted = page_.shown[page_.glyphs[glyph].shown].alignment;
+        !noted.empty()) {
+      paragraph.alignment = noted == "Center"  ? Alignment::Center
+                            : noted == "Right" ? Alignment::Right
+                                               : Alignment::Left;
+      return;
+    }
   if (is_alone_in_round_shape(line)) {
     paragraph.alignment = Alignment::Center;
     return;

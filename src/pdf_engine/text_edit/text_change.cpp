@@ -187,6 +187,40 @@ class Collector {
   const PageText& page_;
 };
 
+/// A line by itself that grew or shrank around its middle or from its right end does so the next
+/// time, too, when little else may tell how it is aligned.
+void note_alignment(const PageModel& model, const TextEdit& edit, const std::vector<Row>& rows,
+                    PageChange& change) {
+  const Paragraph& paragraph = model.paragraphs[edit.paragraph];
+  if (paragraph.lines.size() != 1 || rows.size() != 1 || rows[0].words.empty()) return;
+  const Line& line = model.lines()[paragraph.lines[0]];
+  const Word& last = rows[0].words.back();
+  const double left = rows[0].words.front().left - line.left,
+               right = last.left + last.width - line.right;
+  constexpr double clearly = 0.1, exact = 0.02;
+  std::string alignment;
+  if (edit.alignment)
+    alignment = *edit.alignment == Alignment::Center  ? "Center"
+                : *edit.alignment == Alignment::Right ? "Right"
+                                                      : "Start";
+  else if (std::abs(left) < clearly * line.size)
+    return;
+  else if (std::abs(right) < exact * line.size)
+    alignment = "Right";
+  else if (std::abs(left + right) < exact * line.size)
+    alignment = "Center";
+  else
+    return;
+  const std::set<size_t> own(line.glyphs.begin(), line.glyphs.end());
+  for (auto& [number, entry] : change.shown) {
+    const ShownText& shown = model.page.shown[number];
+    bool is_own = shown.alignment != alignment;
+    for (size_t i = shown.first; i < shown.end && is_own; ++i)
+      is_own = model.page.glyphs[i].is_blank() || own.contains(i);
+    if (is_own) entry.alignment = alignment;
+  }
+}
+
 /// Further than the old text did.
 bool runs_off_page(const pdf::Rect& area, const PageModel& model, const Paragraph& paragraph) {
   pdf::Rect allowed = model.page.area;
@@ -945,6 +979,7 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
     if (!unchanged.contains(i))
       collector.change.areas.push_back(model.lines()[paragraph.lines[i]].box());
   PageChange change = collector.finish();
+  note_alignment(model, edit, set.rows, change);
   widen_for_other_fonts(model.page, frame, change.areas);
   heighten_for_type3(model.page, frame, change.areas);
   heighten_for_signs(model, paragraph, change.areas);

@@ -1174,6 +1174,50 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
             "20 All 34 Trees........ 84 17");
 }
 
+TEST_F(EditPage, ATextThatIsChangedBackStandsWhereItStood) {
+  struct Case {
+    std::string_view content, old_text, new_text;
+  };
+  for (const Case& it : {
+           // Nearly as long as its column, among numbers that end below each other.
+           Case{
+               "BT /F 10 Tf 94.44 300 Td (7) Tj 50 0 Td (6) Tj 50 0 Td (8) Tj -105.56 -12 Td (15) "
+               "Tj 50 0 Td (12) Tj 50 0 Td (13) Tj -94.44 -12 Td (9) Tj 50 0 Td (4) Tj 50 0 Td (5) "
+               "Tj ET",
+               "6", "6 garden"},
+           // The number of a page, a little off its middle, which is none for a while.
+           Case{"BT /F 10 Tf 20 300 Td (A title) Tj 132.22 -270 Td (2) Tj ET", "2",
+                "2 large words"},
+       }) {
+    open(it.content);
+    const auto places = [&] {
+      std::vector<std::string> all;
+      for (const auto& text : texts->texts())
+        all.push_back(fmt::format("{:.1f} {:.1f} {}", text.box.x, text.box.y, text.text));
+      return all;
+    };
+    const auto change = [&](std::string_view from, std::string_view to) {
+      const auto text = std::ranges::find(texts->texts(), from, &EditablePage::Text::text);
+      if (text == texts->texts().end()) return std::string("there is no such text");
+      const auto number = static_cast<size_t>(text - texts->texts().begin());
+      return apply(
+          ChangeText{key(), std::string(from), {.text = number, .new_text = std::string(to)}});
+    };
+    const auto before = places();
+    EXPECT_EQ(change(it.old_text, it.new_text), "");
+    EXPECT_EQ(change(it.new_text, it.old_text), "");
+    EXPECT_EQ(places(), before);
+  }
+}
+
+TEST_F(EditPage, TheUpperEdgeOfATableUnderlinesNothing) {
+  open(
+      "BT /F 10 Tf 20 300 Td (What follows is a table that is narrower) Tj ET 20 297.5 m 120 297.5 "
+      "l "
+      "S 20 297.5 m 20 280 l S 120 297.5 m 120 280 l S");
+  EXPECT_TRUE(texts->underlining(0).rules.empty());
+}
+
 TEST_F(EditPage, EntriesOfAMenuKeepTheirPlaces) {
   open("BT /F 10 Tf 20 300 Td [(Your trees) -1150 (Your account) -1150 (Help)] TJ ET");
   const std::string before = texts->texts()[0].text;
