@@ -193,13 +193,22 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
   return found;
 }
 
+/// The bar over a letter is exactly as wide as that.
+bool covers_letter(const pdf::Rect& box, const PageText& page, const Line& line) {
+  constexpr double exact = 0.04;
+  return std::ranges::any_of(line.glyphs, [&](size_t glyph) {
+    return std::abs(left_of(page, line, glyph) - box.left) < exact * line.size &&
+           std::abs(right_of(page, line, glyph) - box.right) < exact * line.size;
+  });
+}
+
 /// What lies over the letters of a line may belong to the one above.
 bool underlines_another(const pdf::Rect& box, const PageText& page, const std::vector<Line>& lines,
                         const Line& line) {
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect here = content::bounds(turn, box);
   const double height = (here.bottom + here.top) / 2;
-  if (height - line.base < 0.55 * line.size) return false;
+  if (height - line.base < 0.55 * line.size || covers_letter(here, page, line)) return false;
   const bool is_root = follows_root(here, page, line);
   return std::ranges::any_of(lines, [&](const Line& other) {
     if (&other == &line || (other.along - line.along).length() > 0.01 || other.base < line.base)
@@ -214,20 +223,14 @@ bool underlines_another(const pdf::Rect& box, const PageText& page, const std::v
   });
 }
 
-/// The bar over a letter of the next line is exactly as wide as that.
+/// It lies over a letter of the next line.
 bool is_bar_of_next(const pdf::Rect& box, const PageText& page, const std::vector<Line>& lines,
                     const Line& line) {
-  constexpr double exact = 0.04, lowest = 0.6, highest = 1.1;
-  const auto covers = [&](const Line& of) {
-    return std::ranges::any_of(of.glyphs, [&](size_t glyph) {
-      return std::abs(left_of(page, of, glyph) - box.left) < exact * of.size &&
-             std::abs(right_of(page, of, glyph) - box.right) < exact * of.size;
-    });
-  };
+  constexpr double lowest = 0.6, highest = 1.1;
   return std::ranges::any_of(lines, [&](const Line& other) {
     const double height = (box.bottom - other.base) / other.size;
     return &other != &line && (other.along - line.along).length() < 0.01 && height > lowest &&
-           height < highest && covers(other) && !covers(line);
+           height < highest && covers_letter(box, page, other) && !covers_letter(box, page, line);
   });
 }
 
@@ -268,11 +271,17 @@ void join_pieces(Attached& rule, const PageText& page, const Line& line) {
   constexpr double exact = 0.05, widest = 1.2, most_of_it = 0.8;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   pdf::Rect all = content::bounds(turn, page.rules[rule.index].box);
+  if (rule.letters.empty()) return;
+  const auto colour_of = [&](size_t glyph) -> const std::string& {
+    return page.shown[page.glyphs[glyph].shown].fill;
+  };
   const auto hangs_into = [&](double from, double to) {
     constexpr std::u32string_view hanging = U"gjpqyçQJ,;()[]{}|/\\$@_";
     double filled = 0;
+    // "[Contents][Index]": two links, with brackets of another colour between them.
     for (const size_t glyph : line.glyphs)
-      if (page.glyphs[glyph].text.find_first_of(hanging) != std::u32string::npos)
+      if (colour_of(glyph) == colour_of(*rule.letters.begin()) &&
+          page.glyphs[glyph].text.find_first_of(hanging) != std::u32string::npos)
         filled += std::max(0., std::min(to, right_of(page, line, glyph)) -
                                    std::max(from, left_of(page, line, glyph)));
     return filled > most_of_it * (to - from);
@@ -416,7 +425,7 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
       if (found && !is_link && found->top < -0.4 * line.size) find_lower_half(*found, line, lines);
       if (found && (is_link || (!is_minus_of_another(content::bounds(turn, box), lines, line) &&
                                 !underlines_another(box, page, lines, line) &&
-                                (found->kind != Attached::Kind::Underline ||
+                                (found->kind == Attached::Kind::Strikethrough ||
                                  !is_bar_of_next(content::bounds(turn, box), page, lines, line)) &&
                                 // Words inside of a line may end at the edge of the page's colour.
                                 (found->letters.size() < line.glyphs.size() ||
