@@ -110,6 +110,10 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     const auto told_by = [&](const Words& words) -> std::optional<bool> {
       if (words.contains(first + U'-' + second)) return true;
       if (words.contains(first + second)) return false;
+      // "end-users", where "end-user" stands as well.
+      const std::u32string other =
+          second.ends_with(U's') ? second.substr(0, second.size() - 1) : second + U's';
+      if (words.contains(first + U'-' + other)) return true;
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;
