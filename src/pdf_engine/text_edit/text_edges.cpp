@@ -1072,10 +1072,10 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return true;
   if (paragraph.alignment == Alignment::Center && is_short_block(paragraph, needed)) return true;
   // The names of two files.
-  const auto is_name = [](std::u32string_view text) {
+  const auto is_file = [](std::u32string_view text) {
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
   };
-  if (is_vague && is_name(line.text) && is_name(next.text)) return true;
+  if (is_vague && is_file(line.text) && is_file(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // "int main()" above "try": all of the next line would have fitted.
@@ -1163,7 +1163,10 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
        // The first one may be the second line of its entry.
        (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||
         font_of(line.glyphs.back()) != font_of(next.glyphs.front())));
-  const bool are_items = (has_marker(line) && has_marker(next) &&
+  // "E. Conrad" below a full line that ends with a comma is no item.
+  const bool is_name =
+      goes_on && next.text.size() > 2 && next.text[1] == U'.' && begins_sentence(next.text);
+  const bool are_items = (!is_name && has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          has_picture_before(next) ||
                          (has_colour_before(line) && has_colour_before(next)) ||
@@ -1186,7 +1189,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       begins_anew(line, next, paragraph))
     return true;
   constexpr std::u32string_view ends = U".,:;!?", marks = U"*-";
-  if (line.text.empty() || ends.find(line.text.back()) == ends.npos) return false;
+  if (is_name || line.text.empty() || ends.find(line.text.back()) == ends.npos) return false;
   std::u32string_view first = std::u32string_view(next.text).substr(0, word);
   if (first.size() == 1) return marks.find(first[0]) != marks.npos || is_bullet(first[0]);
   if (first.size() < 2 || first.size() > 4 || (first.back() != '.' && first.back() != ')'))
