@@ -177,6 +177,7 @@ class ParagraphFinder {
   double natural_gap(size_t last) const;
   bool has_usual_gap(size_t last) const;
   bool stand_in_columns(const Line& line, const Line& next) const;
+  bool ends_like_no_other(const Paragraph& paragraph, const std::vector<Paragraph>& all) const;
   bool stands_on_grid(const Paragraph& paragraph) const;
   bool ends_by_hand(const Line& line, const Line& next, double room) const;
   void justify_like_others(Paragraph& paragraph, const std::vector<Paragraph>& all) const;

@@ -92,6 +92,8 @@ std::vector<Paragraph> ParagraphFinder::run() {
     if (paragraph.alignment == Alignment::Justify && is_ragged_pair(paragraph) &&
         others_are_ragged(paragraph, paragraphs))
       paragraph.alignment = Alignment::Left;
+  for (Paragraph& paragraph : paragraphs)
+    if (ends_like_no_other(paragraph, paragraphs)) paragraph.alignment = Alignment::Left;
   for (Paragraph& paragraph : paragraphs) justify_like_others(paragraph, paragraphs);
   part_sentences(paragraphs);
   std::vector<const Paragraph*> long_ones;

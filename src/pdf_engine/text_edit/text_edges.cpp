@@ -383,6 +383,31 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
   paragraph.has_edge = true;
 }
 
+/// Several texts begin where this short one does, and hardly any ends its full lines there.
+bool ParagraphFinder::ends_like_no_other(const Paragraph& paragraph,
+                                         const std::vector<Paragraph>& all) const {
+  constexpr size_t a_few = 3, several = 4;
+  constexpr double exact = 0.1;
+  if (paragraph.alignment != Alignment::Justify || paragraph.lines.size() < 2 ||
+      paragraph.lines.size() > a_few)
+    return false;
+  const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines.back()];
+  size_t others = 0, alike = 0;
+  for (const Paragraph& other : all) {
+    if (&other == &paragraph || other.lines.size() < 2 || other.ends_early[0]) continue;
+    const Line &line = lines_[other.lines[0]], &end = lines_[other.lines.back()];
+    if (!same_frame(first, line) || std::abs(first.size - line.size) > exact * first.size ||
+        std::abs(last.left - end.left) > exact * first.size)
+      continue;
+    // One of its lines may run over the edge, and a ragged one may end there by accident.
+    ++others;
+    alike += std::ranges::any_of(
+        std::span(paragraph.lines).first(paragraph.lines.size() - 1),
+        [&](size_t i) { return std::abs(lines_[i].right - line.right) < exact / 3 * first.size; });
+  }
+  return others >= several && several * alike < others;
+}
+
 /// As typed: all letters stand below each other, whatever the lines' ends look like.
 bool ParagraphFinder::stands_on_grid(const Paragraph& paragraph) const {
   constexpr double exact = 0.1, widest = 0.8;
