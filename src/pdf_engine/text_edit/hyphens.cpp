@@ -170,6 +170,14 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
           is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front()))
         line.divides_word = is_divided(line, next);
+      // "Mul-" and "ByPowD", where "MulByPowD" stands as well.
+      if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
+          is_letter(line.text[line.text.size() - 2]) &&
+          !is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front())) {
+        if (!known) add_words(lines, known.emplace());
+        line.divides_word =
+            known->contains(plain(last_word(line.text)) + plain(first_word(next.text)));
+      }
       // "-" and "gctf" are an option.
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           !is_joinable_hyphen(line.text, next.text) && is_letter(next.text.front()))
