@@ -145,6 +145,21 @@ bool is_tile(const pdf::Rect& box, const PageText& page, const Line& line) {
   });
 }
 
+/// The letter that a short bar stands over, a little to the right if it is slanted.
+size_t letter_below(const pdf::Rect& bar, const PageText& page, const Line& line) {
+  constexpr double widest = 0.6, lowest = 0.55, exact = 0.12;
+  if (bar.width() > widest * line.size || bar.bottom < line.base + lowest * line.size)
+    return nothing;
+  const auto is_below = [&](size_t glyph) {
+    const double left = left_of(page, line, glyph), right = right_of(page, line, glyph);
+    return !page.glyphs[glyph].is_blank() && left < bar.left + exact * line.size &&
+           right > bar.right - exact * line.size &&
+           std::abs(left + right - bar.left - bar.right) < 2 * exact * line.size;
+  };
+  const auto found = std::ranges::find_if(line.glyphs, is_below);
+  return found == line.glyphs.end() ? nothing : *found;
+}
+
 /// The part of a line that a box lies on, if it lies on this line and no other.
 std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
                                 bool is_link) {
@@ -156,7 +171,9 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
                    (middle < -0.4 * size && !is_as_wide(box, page, line))))
     return std::nullopt;
   if (!is_link && is_tile(box, page, line)) return std::nullopt;
-  if (middle > (is_link ? 0.75 : 0.95) * size) return std::nullopt;
+  const size_t accented = is_link ? nothing : letter_below(box, page, line);
+  const double highest = is_link ? 0.75 : accented != nothing ? 1.15 : 0.95;
+  if (middle > highest * size) return std::nullopt;
   if (is_link && (middle < -0.3 * size || box.height() > 1.9 * size)) return std::nullopt;
   Attached found{is_link      ? Attached::Kind::Link
                  : middle < 0 ? Attached::Kind::Underline
@@ -176,6 +193,10 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
     const size_t nearest = *std::ranges::min_element(line.glyphs, {}, distance);
     found.letters.insert(nearest);
     left = left_of(page, line, nearest), right = right_of(page, line, nearest);
+  }
+  if (found.letters.empty() && accented != nothing) {
+    found.letters.insert(accented);
+    left = left_of(page, line, accented), right = right_of(page, line, accented);
   }
   if (found.letters.empty()) return is_link ? std::nullopt : underscore(box, page, line);
   found.bottom = box.bottom - line.base, found.top = box.top - line.base;

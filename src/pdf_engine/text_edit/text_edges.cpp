@@ -71,8 +71,11 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   auto centre = [](const Line& line) { return (line.left + line.right) / 2; };
   const Line &first = lines_[paragraph.lines[0]], &second = lines_[paragraph.lines[1]];
   // Two have one middle by accident, where the first begins as others do that go further.
+  // Or where both do, as in a bibliography.
   const bool is_accident =
-      count == 2 && begins_column(first) && has_room_in_column(first, 2 * size);
+      count == 2 &&
+      ((begins_column(first) && has_room_in_column(first, 2 * size)) ||
+       (begins_column(first, paragraph.lines) && begins_column(second, paragraph.lines)));
   // Lines that begin at one place do so exactly.
   const double apart = std::abs(first.left - second.left);
   // A short line above or below that has the same middle tells that they are centred, too.
@@ -1203,6 +1206,14 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       line.text.back() == U';' &&
       (paragraph.has_edge ? next.text.back() == U';' && has_signs_of_code(line)
                           : length_in_words(line.text) <= longest_statement);
+  // "x;" below "f(a, b, c); y;"
+  const bool are_steps = !paragraph.has_edge && line.text.back() == U';' &&
+                         next.text.back() == U';' && !next.text.contains(U' ');
+  // "(a) The first of them"
+  const bool is_lettered = is_vague && next.text.size() > 4 && next.text[0] == U'(' &&
+                           next.text[2] == U')' && next.text[3] == U' ' &&
+                           u_isalnum(static_cast<UChar32>(next.text[1])) &&
+                           u_isUUppercase(static_cast<UChar32>(next.text[4]));
   // Two sentences below each other, and nothing says where their column ends.
   constexpr std::u32string_view stops = U".!?", halves = U";:";
   const bool are_sentences =
@@ -1210,8 +1221,8 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (stops.contains(line.text.back()) ||
        (halves.contains(line.text.back()) && has_room_in_column(line, needed))) &&
       u_isUUppercase(static_cast<UChar32>(next.text[0]));
-  if (are_equations || have_labels || are_items || are_figures || is_statement || are_sentences ||
-      begins_anew(line, next, paragraph))
+  if (are_equations || have_labels || are_items || are_figures || is_statement || are_steps ||
+      is_lettered || are_sentences || begins_anew(line, next, paragraph))
     return true;
   constexpr std::u32string_view ends = U".,:;!?", marks = U"*-";
   if (is_name || line.text.empty() || ends.find(line.text.back()) == ends.npos) return false;

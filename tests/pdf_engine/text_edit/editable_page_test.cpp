@@ -1276,6 +1276,11 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
       "BT /F 10 Tf 12 TL 20 300 Td (This is a sign in the first of the large fonts: x) Tj T* (This "
       "is one in another of the standard fonts: y) Tj ET");
   EXPECT_TRUE(begins("This is one"));
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The width of it is told in millimetres, up to 9 \\(0 to F\\)) "
+      "Tj "
+      "T* (\\(a\\) Tape) Tj ET");
+  EXPECT_TRUE(begins("(a) Tape"));
   // What two colours stand for.
   open(
       "1 0 0 rg 20 298 40 10 re f 0 1 0 rg 20 286 40 10 re f 0 g BT /F 8 Tf 12 TL 64 300 Td (made "
@@ -2433,6 +2438,11 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   const double bar = texts->model().page.rules.at(0).box.left;
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = shorter}}), "");
   EXPECT_NEAR(texts->model().page.rules.at(0).box.left, bar - 5, 0.1);
+
+  // That of a slanted letter stands at its right.
+  open("BT /F 10 Tf 20 300 Td (Look r) Tj ET 46.4 308.4 m 47.8 308.4 l S");
+  EXPECT_EQ(apply(ChangeText{key(), "Look r", {.new_text = "Please look r"}}), "");
+  EXPECT_GT(texts->model().page.rules.at(0).box.left, 70);
 
   // Two links, and the brackets between them are black.
   open(
