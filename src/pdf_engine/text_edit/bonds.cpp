@@ -105,10 +105,25 @@ bool Bonds::has_twin(const pdf::Rect& rule) const {
   });
 }
 
+/// Another line goes up or down from one of its ends.
+bool Bonds::is_side_of_frame(const pdf::Rect& rule) const {
+  constexpr double slack = 1, least = 0.8;
+  const Line& frame = lines_[paragraph_.lines[0]];
+  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  return std::ranges::any_of(page_.rules, [&](const ShownRule& it) {
+    const pdf::Rect other = content::bounds(turn, it.box);
+    return other.height() > least * size_ && other.width() < slack &&
+           other.bottom < rule.top + slack && other.top > rule.bottom - slack &&
+           (std::abs(other.left - rule.left) < slack || std::abs(other.right - rule.right) < slack);
+  });
+}
+
 /// A line with a text above it, and one below.
 void Bonds::add_fraction(const pdf::Rect& bar) {
   constexpr double thin = 0.12, exact = 0.3, highest = 1, deepest = 1.2;
-  if (bar.height() > thin * size_ || bar.width() < bar.height() || has_twin(bar)) return;
+  if (bar.height() > thin * size_ || bar.width() < bar.height() || has_twin(bar) ||
+      is_side_of_frame(bar))
+    return;
   bool above = false, below = false;
   for (const size_t i : others_) {
     const Line& line = lines_[i];

@@ -41,6 +41,7 @@ class Bonds {
   };
   bool is_fraction(const Attached& line) const;
   bool is_in_middle(const pdf::Rect& box) const;
+  bool is_side_of_frame(const pdf::Rect& rule) const;
   bool has_twin(const pdf::Rect& rule) const;
   void add_blank(const pdf::Rect& rule);
   bool lies_on_blank(const Row& row) const;

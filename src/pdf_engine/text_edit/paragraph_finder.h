@@ -191,6 +191,7 @@ class ParagraphFinder {
   static bool begins_sentence(std::u32string_view text);
   bool hangs_out(const Line& line, const Line& next) const;
   bool is_name_below(const Line& line, const Line& next) const;
+  bool is_imprint_block(const Paragraph& paragraph) const;
   bool is_short_block(const Paragraph& paragraph, double needed) const;
   bool had_room_in_box(const Paragraph& paragraph) const;
   bool are_two_titles(const Line& line, const Line& next) const;

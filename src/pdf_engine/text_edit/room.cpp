@@ -802,11 +802,12 @@ bool Room::is_in_middle(double base, double left, double right) const {
   constexpr double longest_label = 15;
   const bool is_label = right - left < longest_label * size_;
   if (begins_column(base, left, is_label ? 0 : 2)) return false;
-  // The head of some lines that begin where it does.
-  constexpr double directly = 1.5, same = 0.05;
+  // Others around it begin where it does, and end elsewhere.
+  constexpr double around = 4, same = 0.05;
   if (std::ranges::any_of(lines_, [&](const Line& line) {
+        const double distance = std::abs(line.base - base);
         return !line.hidden && dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 &&
-               line.base < base - 0.5 * size_ && line.base > base - directly * size_ &&
+               distance > 0.5 * size_ && distance < around * size_ &&
                std::abs(line.left - left) < same * size_ && std::abs(line.right - right) > size_;
       }))
     return false;

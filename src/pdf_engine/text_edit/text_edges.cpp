@@ -1006,6 +1006,22 @@ bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) 
   });
 }
 
+/// Authors, where they work, and what they wrote: no line needs the next one to be read.
+bool ParagraphFinder::is_imprint_block(const Paragraph& paragraph) const {
+  constexpr size_t fewest = 3, shortest_word = 5;
+  constexpr std::u32string_view open = U",-(&:";
+  for (const size_t i : paragraph.lines) {
+    const std::u32string& text = lines_[i].text;
+    if (u_isUUppercase(static_cast<UChar32>(text.front())) == 0) return false;
+    const std::u32string_view last = std::u32string_view(text).substr(text.rfind(U' ') + 1);
+    if (i != paragraph.lines.back() &&
+        (open.contains(text.back()) ||
+         (last.size() < shortest_word && u_isULowercase(static_cast<UChar32>(last.front())))))
+      return false;
+  }
+  return paragraph.lines.size() >= fewest;
+}
+
 /// "aExtension  The extension", above "aClass      The class".
 bool ParagraphFinder::stand_in_columns(const Line& line, const Line& next) const {
   constexpr double wide = 1.5, least = 0.4, exact = 0.05;
@@ -1098,7 +1114,9 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if ((paragraph.alignment == Alignment::Center || is_vague) &&
       (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
     return true;
-  if (paragraph.alignment == Alignment::Center && is_short_block(paragraph, needed)) return true;
+  if (paragraph.alignment == Alignment::Center &&
+      (is_short_block(paragraph, needed) || is_imprint_block(paragraph)))
+    return true;
   // The names of two files.
   const auto is_file = [](std::u32string_view text) {
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
