@@ -110,6 +110,10 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     const auto told_by = [&](const Words& words) -> std::optional<bool> {
       if (words.contains(first + U'-' + second)) return true;
       if (words.contains(first + second)) return false;
+      // "end-users", where "end-user" stands as well.
+      const std::u32string other =
+          second.ends_with(U's') ? second.substr(0, second.size() - 1) : second + U's';
+      if (words.contains(first + U'-' + other)) return true;
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;
@@ -173,6 +177,14 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
           is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front()))
         line.divides_word = is_divided(line, next);
+      // "Mul-" and "ByPowD", where "MulByPowD" stands as well.
+      if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
+          is_letter(line.text[line.text.size() - 2]) &&
+          !is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front())) {
+        if (!known) add_words(lines, known.emplace());
+        line.divides_word =
+            known->contains(plain(last_word(line.text)) + plain(first_word(next.text)));
+      }
       // "-" and "gctf" are an option.
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           !is_joinable_hyphen(line.text, next.text) && is_letter(next.text.front()))

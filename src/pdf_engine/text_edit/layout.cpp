@@ -541,6 +541,15 @@ class Flow {
       if (setting_.alignment == Alignment::Justify && row.ends_early && row.words.size() == 1 &&
           blank_ > 0 && gap > wide * blank_)
         gap = blank_;
+      // Words on a ground of their own are farther apart than others.
+      std::vector<double> others;
+      for (size_t i = 1; i < carried_.size(); ++i)
+        if (const Word& word = carried_[i];
+            !word.tab && !word.joined && !word.bound && word.gap > thin_gap * setting_.size)
+          others.push_back(word.gap);
+      if (const double usual = median(others, gap);
+          setting_.alignment == Alignment::Left && gap > wide * usual)
+        gap = usual;
       join_word(carried_.back(), row);
     }
     for (Word& word : carried_) word.is_new = true;  // on this row

@@ -91,6 +91,8 @@ void ParagraphFinder::link() {
     if (below != nothing && flows_on(upper, lines_[below]) &&
         (!cells_[u] || (!cells_[below] && is_in_sentence(lines_[below]))))
       cells_[u] = cells_[below] = false;
+    if (below != nothing && !cells_[u] && cells_[below] && ends_full_lines(u, below))
+      cells_[below] = false;
     if (below == nothing || cells_[u] != cells_[below] || are_rows(upper, lines_[below]) ||
         !fits_below(upper, lines_[below], u, below) ||
         (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
@@ -120,6 +122,27 @@ bool ParagraphFinder::is_footnote(const Line& line) const {
             (is_raised_figure(line, mark) && mark.base > line.base + 0.15 * line.size)) &&
            mark.right > line.left - 1.5 * line.size && mark.right < line.left + 0.2 * line.size;
   });
+}
+
+/// "1995; 7:20-23." below two full lines, as far apart as these are, with nothing else below them.
+bool ParagraphFinder::ends_full_lines(size_t above, size_t last) const {
+  constexpr double exact = 0.02;
+  const Line &upper = lines_[above], &lower = lines_[last];
+  const double gap = upper.base - lower.base, slack = exact * upper.size;
+  if (std::abs(upper.left - lower.left) > slack || std::abs(upper.size - lower.size) > slack ||
+      lower.right > upper.right || entries_[above].font != entries_[last].font)
+    return false;
+  const auto is_as_full = [&](size_t i) {
+    const Line& line = lines_[i];
+    return same_frame(line, upper) && std::abs(line.base - upper.base - gap) < slack &&
+           std::abs(line.right - upper.right) < slack &&
+           std::abs(word_gap_of(line, 1) - word_gap_of(upper, 1)) > slack;
+  };
+  const auto stands_beside = [&](size_t i) {
+    return i != last && same_frame(lines_[i], lower) && overlap(lines_[i], upper) > 0;
+  };
+  return std::ranges::any_of(near(upper.base + gap, upper.base + gap, slack), is_as_full) &&
+         std::ranges::none_of(near(lower.base, lower.base, 0.3 * lower.size), stands_beside);
 }
 
 /// The last line of a paragraph may be as short as a cell.

@@ -94,6 +94,7 @@ class ParagraphFinder {
   void link();
   static bool is_raised_figure(const Line& line, const Line& other);
   bool is_footnote(const Line& line) const;
+  bool ends_full_lines(size_t above, size_t last) const;
   static bool flows_on(const Line& upper, const Line& lower);
   bool have_one_size(size_t a, size_t b) const;
   static bool is_fraction(const Line& upper, const Line& lower, const pdf::Rect& rule);

@@ -527,7 +527,27 @@ bool RowBuilder::is_divided(const Line& line, double from, double to) const {
         (std::abs(box.left - to) < exact || std::abs(box.right - from) < exact))
       return false;
     return box.height() > line.size && box.left > from - slack && box.right < to + slack &&
-           box.bottom < line.base + slack && box.top > line.base + 0.6 * line.size;
+           box.bottom < line.base + slack && box.top > line.base + 0.6 * line.size &&
+           !crosses_letters(box, line);
+  });
+}
+
+/// A drawing behind the text passes between two words of one line, and through those of others.
+bool RowBuilder::crosses_letters(const pdf::Rect& box, const Line& line) const {
+  const double slack = 0.1 * line.size, middle = (box.left + box.right) / 2;
+  return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+    const Line& other = lines_[i];
+    if (&other == &line || box.bottom > other.base + slack ||
+        box.top < other.base + 0.6 * line.size)
+      return false;
+    for (size_t k = 1; k < other.glyphs.size(); ++k) {
+      const size_t first = other.glyphs[k - 1], second = other.glyphs[k];
+      if (!page_.glyphs[first].is_blank() && !page_.glyphs[second].is_blank() &&
+          left_of(page_, other, first) < middle && right_of(page_, other, second) > middle &&
+          left_of(page_, other, second) - right_of(page_, other, first) < slack)
+        return true;
+    }
+    return false;
   });
 }
 

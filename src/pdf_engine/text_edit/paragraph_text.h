@@ -61,6 +61,7 @@ class RowBuilder {
                        const std::vector<size_t>& last_letters);
   bool follows_label(const std::vector<Word>& words, size_t i, const Line& line) const;
   bool is_divided(const Line& line, double from, double to) const;
+  bool crosses_letters(const pdf::Rect& box, const Line& line) const;
   bool holds_picture(const Line& line, double from, double to) const;
   bool ends_column(const Line& line, double left, double right, double gap) const;
   const Line& line_of(size_t character) const;

@@ -71,8 +71,11 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   auto centre = [](const Line& line) { return (line.left + line.right) / 2; };
   const Line &first = lines_[paragraph.lines[0]], &second = lines_[paragraph.lines[1]];
   // Two have one middle by accident, where the first begins as others do that go further.
+  // Or where both do, as in a bibliography.
   const bool is_accident =
-      count == 2 && begins_column(first) && has_room_in_column(first, 2 * size);
+      count == 2 &&
+      ((begins_column(first) && has_room_in_column(first, 2 * size)) ||
+       (begins_column(first, paragraph.lines) && begins_column(second, paragraph.lines)));
   // Lines that begin at one place do so exactly.
   const double apart = std::abs(first.left - second.left);
   // A short line above or below that has the same middle tells that they are centred, too.
@@ -1130,10 +1133,10 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (is_short_block(paragraph, needed) || is_imprint_block(paragraph)))
     return true;
   // The names of two files.
-  const auto is_name = [](std::u32string_view text) {
+  const auto is_file = [](std::u32string_view text) {
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
   };
-  if (is_vague && is_name(line.text) && is_name(next.text)) return true;
+  if (is_vague && is_file(line.text) && is_file(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // "int main()" above "try": all of the next line would have fitted.
@@ -1229,7 +1232,10 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
        // The first one may be the second line of its entry.
        (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||
         font_of(line.glyphs.back()) != font_of(next.glyphs.front())));
-  const bool are_items = (has_marker(line) && has_marker(next) &&
+  // "E. Conrad" below a full line that ends with a comma is no item.
+  const bool is_name =
+      goes_on && next.text.size() > 2 && next.text[1] == U'.' && begins_sentence(next.text);
+  const bool are_items = (!is_name && has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          has_picture_before(next) ||
                          (has_colour_before(line) && has_colour_before(next)) ||
@@ -1241,6 +1247,14 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       line.text.back() == U';' &&
       (paragraph.has_edge ? next.text.back() == U';' && has_signs_of_code(line)
                           : length_in_words(line.text) <= longest_statement);
+  // "x;" below "f(a, b, c); y;"
+  const bool are_steps = !paragraph.has_edge && line.text.back() == U';' &&
+                         next.text.back() == U';' && !next.text.contains(U' ');
+  // "(a) The first of them"
+  const bool is_lettered = is_vague && next.text.size() > 4 && next.text[0] == U'(' &&
+                           next.text[2] == U')' && next.text[3] == U' ' &&
+                           u_isalnum(static_cast<UChar32>(next.text[1])) &&
+                           u_isUUppercase(static_cast<UChar32>(next.text[4]));
   // Two sentences below each other, and nothing says where their column ends.
   constexpr std::u32string_view stops = U".!?", halves = U";:";
   const bool are_sentences =
@@ -1248,11 +1262,11 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (stops.contains(line.text.back()) ||
        (halves.contains(line.text.back()) && has_room_in_column(line, needed))) &&
       u_isUUppercase(static_cast<UChar32>(next.text[0]));
-  if (are_equations || have_labels || are_items || are_figures || is_statement || are_sentences ||
-      begins_anew(line, next, paragraph))
+  if (are_equations || have_labels || are_items || are_figures || is_statement || are_steps ||
+      is_lettered || are_sentences || begins_anew(line, next, paragraph))
     return true;
   constexpr std::u32string_view ends = U".,:;!?", marks = U"*-";
-  if (line.text.empty() || ends.find(line.text.back()) == ends.npos) return false;
+  if (is_name || line.text.empty() || ends.find(line.text.back()) == ends.npos) return false;
   std::u32string_view first = std::u32string_view(next.text).substr(0, word);
   if (first.size() == 1) return marks.find(first[0]) != marks.npos || is_bullet(first[0]);
   if (first.size() < 2 || first.size() > 4 || (first.back() != '.' && first.back() != ')'))

@@ -1358,11 +1358,30 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
       "BT /F 10 Tf 12 TL 251.1 324 Td (11) Tj -112.83 -12 Td (it was a bright cold day then) Tj "
       "112.83 -12 Td (13) Tj 0 -12 Td (14) Tj ET");
   EXPECT_TRUE(begins("13"));
+  // Each ends with a sample.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (This is a sign in the first of the large fonts: x) Tj T* (This "
+      "is one in another of the standard fonts: y) Tj ET");
+  EXPECT_TRUE(begins("This is one"));
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The width of it is told in millimetres, up to 9 \\(0 to F\\)) "
+      "Tj "
+      "T* (\\(a\\) Tape) Tj ET");
+  EXPECT_TRUE(begins("(a) Tape"));
   // What two colours stand for.
   open(
       "1 0 0 rg 20 298 40 10 re f 0 1 0 rg 20 286 40 10 re f 0 g BT /F 8 Tf 12 TL 64 300 Td (made "
       "in the old house of them) Tj T* (Confidential, so do not copy) Tj ET");
   EXPECT_TRUE(begins("Confidential"));
+}
+
+TEST_F(EditPage, FullLinesGoOnWithNamesAndNumbers) {
+  // Beside the last line, another column ends, too.
+  open(
+      "BT /F 8 Tf 10 TL 20 300 Td 2.95504 Tw (It was a bright cold day in) Tj T* 3.21281 Tw "
+      "(April, and "
+      "the clocks struck) Tj T* 0 Tw (1995; 7:20-23.) Tj 130 0 Td (281-292.) Tj ET");
+  EXPECT_TRUE(texts->texts()[0].text.ends_with("1995; 7:20-23.")) << texts->texts()[0].text;
 }
 
 TEST_F(EditPage, FullLinesBesideABoxKeepTheirEdge) {
@@ -1392,6 +1411,19 @@ TEST_F(EditPage, WordsInFormulasStandAsFarApartAsOthers) {
   EXPECT_GT(letters.at(5).x - letters.at(4).right, 2.5);
 }
 
+TEST_F(EditPage, WordsTakeNoWideGapsFromTheNextLine) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, so all of the) Tj T* (clocks) Tj "
+      "32.2 0 Td (struck) Tj 31.1 0 Td (there) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.insert(text.find("bright"), "very, very ");
+  const auto letters = need(texts->set({.new_text = text})).rows.at(1).letters;
+  const auto next =
+      std::ranges::find(letters, text.find("clocks"), [](auto& it) { return it.start; });
+  ASSERT_GT(next - letters.begin(), 0);
+  EXPECT_LT(next->x - std::prev(next)->right, 3);
+}
+
 TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
   for (const auto& [first, second, text] :
        {std::array{"It was said at http://example.org/the-", "clocks, on a cold day in April",
@@ -1410,6 +1442,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
                    "high-quality"},
+        std::array{"The end-user of it said that all end-", "users know thirteen clocks there",
+                   "all end-users"},
         std::array{"It was a bright cold day from the bottom-",
                    "right corner to the striking clocks", "bottom-right"},
         std::array{"Es war ein heller Tag im Profil, die Profil-",
@@ -2493,6 +2527,29 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
       "297.5 l S");
   text = texts->texts()[0].text;
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Now " + text}}), "");
+
+  // So do the bars over single letters, but they go with these.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks of E "
+      "were striking thirteen.) Tj ET 61.68 296.2 m 68.35 296.2 l S");
+  text = texts->texts()[0].text;
+  const std::string shorter =
+      "It was a bright cold day in April, and the clock of E" + text.substr(text.find(" were"));
+  const double bar = texts->model().page.rules.at(0).box.left;
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = shorter}}), "");
+  EXPECT_NEAR(texts->model().page.rules.at(0).box.left, bar - 5, 0.1);
+
+  // That of a slanted letter stands at its right.
+  open("BT /F 10 Tf 20 300 Td (Look r) Tj ET 46.4 308.4 m 47.8 308.4 l S");
+  EXPECT_EQ(apply(ChangeText{key(), "Look r", {.new_text = "Please look r"}}), "");
+  EXPECT_GT(texts->model().page.rules.at(0).box.left, 70);
+
+  // Two links, and the brackets between them are black.
+  open(
+      "BT /F 10 Tf 20 300 Td 0 0 1 rg (One) Tj 0 g (][) Tj 0 0 1 rg (Two) Tj ET 0 0 1 RG "
+      "20 298 m 38.9 298 l S 44.46 298 m 63.35 298 l S");
+  EXPECT_EQ(apply(ChangeText{key(), "One][Two", {.new_text = "My One][Two"}}), "");
+  EXPECT_EQ(texts->model().page.rules.size(), 2u);
 
   // The minus of another number is none.
   open("BT /F 10 Tf 20 300 Td (0.75) Tj 20 -6 Td (0.50) Tj ET 34 297.4 m 39.4 297.4 l S");
