@@ -167,6 +167,47 @@ constexpr bool is_plain(uint32_t code) {
   return code >= ' ' && code < 0x7f && code != '`';
 }
 
+/// Some programs write letters many times larger than the page shows them. PDFium takes such lines
+/// below each other for one. Answers whether one of them ended with a hyphen.
+bool part_joined_lines(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) {
+  constexpr double large = 40;
+  const auto is_below = [&](const ReadLetter& letter, const ReadLetter& next) {
+    FS_RECTF a{}, b{};
+    return pdfium.FPDFText_GetFontSize(text, letter.last) > large &&
+           pdfium.FPDFText_GetLooseCharBox(text, letter.last, &a) &&
+           pdfium.FPDFText_GetLooseCharBox(text, next.first, &b) && b.left < a.left &&
+           b.top < a.bottom + 0.3f * (a.top - a.bottom) && a.top - a.bottom < large;
+  };
+  std::vector<ReadLetter> parted;
+  size_t kept = 0;  // what stands before it is in `parted`
+  bool has_hyphens = false;
+  for (size_t i = 2; i + 1 < letters.size(); ++i) {
+    if (!letters[i].separates || letters[i].code != ' ' || letters[i].is_missing ||
+        letters[i - 1].separates || letters[i + 1].separates ||
+        !is_below(letters[i - 1], letters[i + 1]))
+      continue;
+    parted.insert(parted.end(), letters.begin() + static_cast<ptrdiff_t>(kept),
+                  letters.begin() + static_cast<ptrdiff_t>(i));
+    kept = i + 1;
+    const bool divides_word = letters[i - 1].code == '-' &&
+                              u_isalpha(static_cast<UChar32>(letters[i - 2].code)) &&
+                              u_islower(static_cast<UChar32>(letters[i + 1].code));
+    if (divides_word) {
+      parted.back().code = line_hyphen, parted.back().is_own = true;
+      has_hyphens = true;
+      continue;
+    }
+    for (const char32_t code : {U'\r', U'\n'}) {
+      parted.push_back(letters[i]);
+      parted.back().code = code;
+    }
+  }
+  if (kept == 0) return false;
+  parted.insert(parted.end(), letters.begin() + static_cast<ptrdiff_t>(kept), letters.end());
+  letters = std::move(parted);
+  return has_hyphens;
+}
+
 /// A letter has the code of a blank, so that PDFium sees no need for another one behind it.
 bool is_before_gap(FPDF_TEXTPAGE text, int letter) {
   FS_RECTF box{}, next{};
@@ -272,6 +313,7 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
     i = last;
   }
   if (has_accents) AccentJoiner(text, letters).run();
+  has_hyphens |= part_joined_lines(text, letters);
   has_hyphens |= join_leaning_lines(text, letters);
   if (has_hyphens) keep_own_hyphens(letters);
   if (take_out_laid_over(text, letters)) read_along_curves(text, letters);

@@ -27,6 +27,23 @@ bool are_one(char32_t code, char32_t next) {
          std::u32string_view(U".,;:!?)]}").contains(next);
 }
 
+constexpr float usual_height = 1.25f;  // of the size of a font
+
+/// Where the letters of two words touch, less room than usual stands for a blank: "Jane Doe".
+bool is_narrow_blank(std::span<const GapLetter> word, size_t place) {
+  const auto room = [&](size_t i) { return (word[i + 1].start - word[i].end) / word[i].size; };
+  const auto is_letter = [&](size_t i) {
+    return u_isalpha(static_cast<UChar32>(word[i].code)) && has_blanks(word[i].code);
+  };
+  // Each of the words has several letters.
+  if (place == 0 || place + 3 > word.size() || room(place) < 0.1f || !is_letter(place) ||
+      !is_letter(place + 1))
+    return false;
+  for (size_t i = 0; i + 1 < word.size(); ++i)
+    if (room(i) > 0.02f && (room(i) < 0.1f || i + 1 == place || i == place + 1)) return false;
+  return true;
+}
+
 bool is_wide(const GapLetter& letter, const GapLetter& next) {
   // Digits of one number may stand further apart than others.
   const float least = is_digit(letter.code) && is_digit(next.code) ? 0.3f : 0.14f;
@@ -108,15 +125,37 @@ class BlankMender {
     for (size_t i = 1; i + 2 < letters_.size(); ++i) {
       if (!breaks(i) || is_blank(i - 1) || is_blank(i + 2)) continue;
       const bool is_single = i == 1 || is_blank(i - 2) || i + 3 == letters_.size() || breaks(i + 3);
-      if (!is_single || !are_side_by_side(letters_[i - 1].last, letters_[i + 2].first)) continue;
+      const int letter = letters_[i - 1].last, next = letters_[i + 2].first;
+      const auto step = room_before_step(letter, next);
+      if (!step && (!is_single || !are_side_by_side(letter, next))) continue;
       joined.insert(joined.end(), letters_.begin() + static_cast<ptrdiff_t>(kept),
                     letters_.begin() + static_cast<ptrdiff_t>(i));
+      if (step && *step > 0.12f) {
+        joined.push_back({.code = ' ', .first = letter, .last = letter, .separates = true});
+        joined.back().is_missing = true;
+      }
       kept = i + 2;
       letters_[kept].is_behind_other = true;
     }
     if (kept == 0) return;
     joined.insert(joined.end(), letters_.begin() + static_cast<ptrdiff_t>(kept), letters_.end());
     letters_ = std::move(joined);
+  }
+
+  /// "1st" with small raised letters is one line to readers, also where the next word goes on
+  /// lower. Answers the room in front of such a step, as a part of the larger size; none for other
+  /// letters.
+  std::optional<float> room_before_step(int letter, int next) const {
+    FS_RECTF a{}, b{};
+    if (!pdfium.FPDFText_GetLooseCharBox(text_, letter, &a) ||
+        !pdfium.FPDFText_GetLooseCharBox(text_, next, &b) || b.left < (a.left + a.right) / 2)
+      return std::nullopt;
+    const auto [small, large] = std::minmax({size_of(text_, letter), size_of(text_, next)});
+    const double up = std::abs(origin(text_, next).y - origin(text_, letter).y);
+    const float room = (b.left - a.right) / large;
+    const bool is_step = small > 0.5f * large && small < 0.9f * large && up < 0.55 * large &&
+                         room > -0.15f && room < 0.6f;
+    return is_step ? std::optional(room) : std::nullopt;
   }
 
   bool are_side_by_side(int letter, int next) const {
@@ -239,7 +278,9 @@ class BlankMender {
     pdfium.FPDFText_GetLooseCharBox(text_, next, &b);
     const float gap = std::max(std::max(a.left, b.left) - std::min(a.right, b.right),
                                std::max(a.bottom, b.bottom) - std::min(a.top, b.top));
-    return gap > 0.1f * std::max(b.top - b.bottom, b.right - b.left);
+    // Some fonts have room for two lines.
+    const float height = std::max(b.top - b.bottom, b.right - b.left);
+    return gap > 0.1f * height || gap > 0.1f * usual_height * size_of(text_, next);
   }
 
   /// Along the line; none when a letter stands higher than another one.
@@ -349,13 +390,12 @@ std::vector<size_t> missing_blanks(std::span<const GapLetter> word) {
   const bool has_odd_size = std::ranges::any_of(word, [&](const GapLetter& it) {
     return it.height < 0.85f * it.size || it.height > highest * it.size;
   });
-  constexpr float usual_height = 1.25f;  // of the size
   std::vector<size_t> wide, far;
   size_t touching = 0;
   for (size_t i = 0; i + 1 < word.size(); ++i) {
     GapLetter letter = word[i], next = word[i + 1];
     if (has_odd_size) letter.size = next.size = word.front().height / usual_height;
-    if (!is_wide(letter, next)) {
+    if (!is_wide(letter, next) && !(are_as_high && !has_odd_size && is_narrow_blank(word, i))) {
       touching += touch(letter, next);
       continue;
     }

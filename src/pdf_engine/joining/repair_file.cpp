@@ -1,6 +1,7 @@
 #include "pdf_engine/joining/repair_file.h"
 
 #include <algorithm>
+#include <map>
 
 #include "pdf_engine/pdf/protection.h"
 
@@ -10,9 +11,40 @@ using engine::EngineError;
 
 namespace {
 
+/// Looks for fonts, pictures and their parts that the file only names.
+class LostParts {
+ public:
+  explicit LostParts(const pdf::Reader& reader) : reader_(reader) {}
+
+  /// Among all that `value` leads to.
+  bool are_in(const pdf::Object& value) {
+    constexpr int deepest = 6;  // a font's program, below the font's parts
+    return find(value, deepest);
+  }
+
+ private:
+  bool find(const pdf::Object& value, int levels) {
+    std::vector<pdf::Reference> ids;
+    value.collect_references(ids);
+    return levels > 0 && std::ranges::any_of(ids, [&](pdf::Reference id) {
+             const auto [known, is_new] = lost_.emplace(id, false);
+             if (!is_new) return known->second;
+             const auto object = reader_.get_object(id);
+             const bool is_lost = !object || find(object->value, levels - 1);
+             return lost_[id] = is_lost;
+           });
+  }
+
+  const pdf::Reader& reader_;
+  std::map<pdf::Reference, bool> lost_;
+};
+
 /// What a page draws is missing, damaged, or goes on behind the end of the file.
-bool is_incomplete(const pdf::Reader& reader, const pdf::PageEntry& entry) {
+bool is_incomplete(const pdf::Reader& reader, const pdf::PageEntry& entry, LostParts& lost) {
   const auto page = reader.get_object(entry.page);
+  const pdf::Object* resources =
+      page && page->dictionary() ? page->dictionary()->get("Resources") : nullptr;
+  if (resources && lost.are_in(*resources)) return true;
   const pdf::Object* content =
       page && page->dictionary() ? page->dictionary()->get("Contents") : nullptr;
   if (!content) return false;
@@ -34,8 +66,9 @@ bool is_incomplete(const pdf::Reader& reader, const pdf::PageEntry& entry) {
 
 size_t count_incomplete(const InputFile& file) {
   if (!file.reader.was_repaired()) return 0;
+  LostParts lost(file.reader);
   return static_cast<size_t>(std::ranges::count_if(file.readable_pages(), [&](uint32_t page) {
-    return is_incomplete(file.reader, file.tree.pages[page]);
+    return is_incomplete(file.reader, file.tree.pages[page], lost);
   }));
 }
 

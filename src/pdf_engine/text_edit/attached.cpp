@@ -145,6 +145,21 @@ bool is_tile(const pdf::Rect& box, const PageText& page, const Line& line) {
   });
 }
 
+/// The letter that a short bar stands over, a little to the right if it is slanted.
+size_t letter_below(const pdf::Rect& bar, const PageText& page, const Line& line) {
+  constexpr double widest = 0.6, lowest = 0.55, exact = 0.12;
+  if (bar.width() > widest * line.size || bar.bottom < line.base + lowest * line.size)
+    return nothing;
+  const auto is_below = [&](size_t glyph) {
+    const double left = left_of(page, line, glyph), right = right_of(page, line, glyph);
+    return !page.glyphs[glyph].is_blank() && left < bar.left + exact * line.size &&
+           right > bar.right - exact * line.size &&
+           std::abs(left + right - bar.left - bar.right) < 2 * exact * line.size;
+  };
+  const auto found = std::ranges::find_if(line.glyphs, is_below);
+  return found == line.glyphs.end() ? nothing : *found;
+}
+
 /// The part of a line that a box lies on, if it lies on this line and no other.
 std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
                                 bool is_link) {
@@ -156,7 +171,9 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
                    (middle < -0.4 * size && !is_as_wide(box, page, line))))
     return std::nullopt;
   if (!is_link && is_tile(box, page, line)) return std::nullopt;
-  if (middle > (is_link ? 0.75 : 0.95) * size) return std::nullopt;
+  const size_t accented = is_link ? nothing : letter_below(box, page, line);
+  const double highest = is_link ? 0.75 : accented != nothing ? 1.15 : 0.95;
+  if (middle > highest * size) return std::nullopt;
   if (is_link && (middle < -0.3 * size || box.height() > 1.9 * size)) return std::nullopt;
   Attached found{is_link      ? Attached::Kind::Link
                  : middle < 0 ? Attached::Kind::Underline
@@ -177,6 +194,10 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
     found.letters.insert(nearest);
     left = left_of(page, line, nearest), right = right_of(page, line, nearest);
   }
+  if (found.letters.empty() && accented != nothing) {
+    found.letters.insert(accented);
+    left = left_of(page, line, accented), right = right_of(page, line, accented);
+  }
   if (found.letters.empty()) return is_link ? std::nullopt : underscore(box, page, line);
   found.bottom = box.bottom - line.base, found.top = box.top - line.base;
   found.before = left - box.left, found.after = box.right - right;
@@ -193,13 +214,22 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
   return found;
 }
 
+/// The bar over a letter is exactly as wide as that.
+bool covers_letter(const pdf::Rect& box, const PageText& page, const Line& line) {
+  constexpr double exact = 0.04;
+  return std::ranges::any_of(line.glyphs, [&](size_t glyph) {
+    return std::abs(left_of(page, line, glyph) - box.left) < exact * line.size &&
+           std::abs(right_of(page, line, glyph) - box.right) < exact * line.size;
+  });
+}
+
 /// What lies over the letters of a line may belong to the one above.
 bool underlines_another(const pdf::Rect& box, const PageText& page, const std::vector<Line>& lines,
                         const Line& line) {
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect here = content::bounds(turn, box);
   const double height = (here.bottom + here.top) / 2;
-  if (height - line.base < 0.55 * line.size) return false;
+  if (height - line.base < 0.55 * line.size || covers_letter(here, page, line)) return false;
   const bool is_root = follows_root(here, page, line);
   return std::ranges::any_of(lines, [&](const Line& other) {
     if (&other == &line || (other.along - line.along).length() > 0.01 || other.base < line.base)
@@ -214,20 +244,14 @@ bool underlines_another(const pdf::Rect& box, const PageText& page, const std::v
   });
 }
 
-/// The bar over a letter of the next line is exactly as wide as that.
+/// It lies over a letter of the next line.
 bool is_bar_of_next(const pdf::Rect& box, const PageText& page, const std::vector<Line>& lines,
                     const Line& line) {
-  constexpr double exact = 0.04, lowest = 0.6, highest = 1.1;
-  const auto covers = [&](const Line& of) {
-    return std::ranges::any_of(of.glyphs, [&](size_t glyph) {
-      return std::abs(left_of(page, of, glyph) - box.left) < exact * of.size &&
-             std::abs(right_of(page, of, glyph) - box.right) < exact * of.size;
-    });
-  };
+  constexpr double lowest = 0.6, highest = 1.1;
   return std::ranges::any_of(lines, [&](const Line& other) {
     const double height = (box.bottom - other.base) / other.size;
     return &other != &line && (other.along - line.along).length() < 0.01 && height > lowest &&
-           height < highest && covers(other) && !covers(line);
+           height < highest && covers_letter(box, page, other) && !covers_letter(box, page, line);
   });
 }
 
@@ -283,11 +307,17 @@ void join_pieces(Attached& rule, const PageText& page, const Line& line) {
   constexpr double exact = 0.05, widest = 1.2, most_of_it = 0.8;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   pdf::Rect all = content::bounds(turn, page.rules[rule.index].box);
+  if (rule.letters.empty()) return;
+  const auto colour_of = [&](size_t glyph) -> const std::string& {
+    return page.shown[page.glyphs[glyph].shown].fill;
+  };
   const auto hangs_into = [&](double from, double to) {
     constexpr std::u32string_view hanging = U"gjpqyçQJ,;()[]{}|/\\$@_";
     double filled = 0;
+    // "[Contents][Index]": two links, with brackets of another colour between them.
     for (const size_t glyph : line.glyphs)
-      if (page.glyphs[glyph].text.find_first_of(hanging) != std::u32string::npos)
+      if (colour_of(glyph) == colour_of(*rule.letters.begin()) &&
+          page.glyphs[glyph].text.find_first_of(hanging) != std::u32string::npos)
         filled += std::max(0., std::min(to, right_of(page, line, glyph)) -
                                    std::max(from, left_of(page, line, glyph)));
     return filled > most_of_it * (to - from);
@@ -431,7 +461,7 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
       if (found && !is_link && found->top < -0.4 * line.size) find_lower_half(*found, line, lines);
       if (found && (is_link || (!is_minus_of_another(content::bounds(turn, box), lines, line) &&
                                 !underlines_another(box, page, lines, line) &&
-                                (found->kind != Attached::Kind::Underline ||
+                                (found->kind == Attached::Kind::Strikethrough ||
                                  !is_bar_of_next(content::bounds(turn, box), page, lines, line)) &&
                                 // Words inside of a line may end at the edge of the page's colour.
                                 (found->letters.size() < line.glyphs.size() ||

@@ -54,16 +54,17 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
       parts_.push_back({ink_of(page, first, glyph), first.y(page.glyphs[glyph].origin),
                         hangs_down(page, glyph), paragraph.is_formula && is_math(page, glyph)});
   }
-  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
   for (size_t i = 0; i < page.rules.size(); ++i) {
     const auto is_same = [&](const Attached& it) {
       return it.kind != Attached::Kind::Link && it.index == i;
     };
-    const pdf::Rect bar = content::bounds(turn, page.rules[i].box);
+    const pdf::Rect bar = in_frame(page.rules[i].box);
     if (page.rules[i].ground.empty() && bar.right > around.left && bar.left < around.right &&
         bar.top > around.bottom && bar.bottom < around.top &&
-        std::ranges::none_of(attached, is_same))
+        std::ranges::none_of(attached, is_same)) {
       add_fraction(bar);
+      add_blank(bar);
+    }
   }
   if (paragraph.lines.size() > 1) return;
   const auto is_half = [&](const Attached& it) {
@@ -91,10 +92,8 @@ bool Bonds::is_in_middle(const pdf::Rect& box) const {
 /// Of two links below each other, both are underlined.
 bool Bonds::has_twin(const pdf::Rect& rule) const {
   constexpr double nearest = 0.8, farthest = 1.6, slack = 0.5;
-  const Line& frame = lines_[paragraph_.lines[0]];
-  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
   return std::ranges::any_of(page_.rules, [&](const ShownRule& it) {
-    const pdf::Rect other = content::bounds(turn, it.box);
+    const pdf::Rect other = in_frame(it.box);
     const double distance = std::abs(other.bottom - rule.bottom);
     return it.ground.empty() && distance > nearest * size_ && distance < farthest * size_ &&
            std::abs(other.height() - rule.height()) < 0.01 * size_ &&
@@ -103,10 +102,25 @@ bool Bonds::has_twin(const pdf::Rect& rule) const {
   });
 }
 
+/// Another line goes up or down from one of its ends.
+bool Bonds::is_side_of_frame(const pdf::Rect& rule) const {
+  constexpr double slack = 1, least = 0.8;
+  const Line& frame = lines_[paragraph_.lines[0]];
+  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  return std::ranges::any_of(page_.rules, [&](const ShownRule& it) {
+    const pdf::Rect other = content::bounds(turn, it.box);
+    return other.height() > least * size_ && other.width() < slack &&
+           other.bottom < rule.top + slack && other.top > rule.bottom - slack &&
+           (std::abs(other.left - rule.left) < slack || std::abs(other.right - rule.right) < slack);
+  });
+}
+
 /// A line with a text above it, and one below.
 void Bonds::add_fraction(const pdf::Rect& bar) {
   constexpr double thin = 0.12, exact = 0.3, highest = 1, deepest = 1.2;
-  if (bar.height() > thin * size_ || bar.width() < bar.height() || has_twin(bar)) return;
+  if (bar.height() > thin * size_ || bar.width() < bar.height() || has_twin(bar) ||
+      is_side_of_frame(bar))
+    return;
   bool above = false, below = false;
   for (const size_t i : others_) {
     const Line& line = lines_[i];
@@ -123,6 +137,61 @@ void Bonds::add_fraction(const pdf::Rect& bar) {
                                              : above && own.base > bar.bottom - deepest * size_);
   }
   if (above && below) parts_.push_back({bar, bar.bottom, true, false}), bars_.push_back(bar);
+}
+
+/// To be filled in: "f = ______"
+void Bonds::add_blank(const pdf::Rect& rule) {
+  constexpr double near = 0.8, deepest = 0.6, thin = 0.12, slack = 0.1;
+  const auto begins_there = [&](size_t i) {
+    const Line& line = lines_[i];
+    const double below = line.base - rule.top;
+    if (below < -slack * size_ || below > deepest * size_) return false;
+    // "." may stand behind it.
+    const auto lies_over = [&](size_t glyph) {
+      return right_of(page_, line, glyph) > rule.left + slack * size_ &&
+             left_of(page_, line, glyph) < rule.right - slack * size_;
+    };
+    const auto ends_before = [&](size_t glyph) {
+      return std::abs(rule.left - right_of(page_, line, glyph)) < near * size_;
+    };
+    return std::ranges::none_of(line.glyphs, lies_over) &&
+           std::ranges::any_of(line.glyphs, ends_before);
+  };
+  // Some are drawn point by point.
+  const auto goes_on = [&](const ShownRule& it) {
+    const pdf::Rect next = in_frame(it.box);
+    return std::abs(next.left - rule.right) < 0.5 * slack * size_ &&
+           std::abs(next.top - rule.top) < 0.5 * slack * size_;
+  };
+  if (rule.height() < thin * size_ && std::ranges::any_of(paragraph_.lines, begins_there) &&
+      (rule.width() > size_ || std::ranges::any_of(page_.rules, goes_on)))
+    blanks_.push_back(rule);
+}
+
+bool Bonds::lies_on_blank(const Row& row) const {
+  constexpr double deepest = 0.6, slack = 0.1;
+  return std::ranges::any_of(blanks_, [&](const pdf::Rect& blank) {
+    const double below = row.base - blank.top;
+    return below > -slack * size_ && below < deepest * size_ &&
+           std::ranges::any_of(row.words, [&](const Word& word) {
+             return word.left + word.width > blank.left + 2 * slack * size_ &&
+                    word.left < blank.right - 2 * slack * size_;
+           });
+  });
+}
+
+bool Bonds::leaves_root(std::span<const size_t> dropped) const {
+  constexpr double exact = 0.1;
+  const Line& frame = lines_[paragraph_.lines[0]];
+  return std::ranges::any_of(dropped, [&](size_t glyph) {
+    return page_.glyphs[glyph].text == U"√" &&
+           std::ranges::any_of(page_.rules, [&](const ShownRule& rule) {
+             const pdf::Rect bar = in_frame(rule.box);
+             const double up = bar.bottom - frame.y(page_.glyphs[glyph].origin);
+             return bar.width() > bar.height() && std::abs(up) < 2 * size_ &&
+                    std::abs(bar.left - right_of(page_, frame, glyph)) < exact * size_;
+           });
+  });
 }
 
 /// Where the nearest part begins or ends. Words beside each other are none.
@@ -161,7 +230,9 @@ bool Bonds::ends_there() const {
 bool Bonds::are_torn(std::span<const Row> rows) const {
   constexpr double most = 0.25, lower = 0.1;
   return std::ranges::any_of(rows, [&](const Row& row) {
-    if (!row.changed || row.index == nothing || row.words.empty()) return false;
+    if (!row.changed || row.words.empty()) return false;
+    if (lies_on_blank(row)) return true;
+    if (row.index == nothing) return false;
     const size_t number = paragraph_.lines[row.index];
     const Line& line = lines_[number];
     const double left = row.words.front().left - line.left,
@@ -187,10 +258,13 @@ bool Bonds::are_torn(std::span<const Row> rows) const {
   });
 }
 
-pdf::Rect Bonds::place_of(const Attached& rule) const {
+pdf::Rect Bonds::in_frame(const pdf::Rect& box) const {
   const Line& frame = lines_[paragraph_.lines[0]];
-  return content::bounds({frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0},
-                         page_.rules[rule.index].box);
+  return content::bounds({frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0}, box);
+}
+
+pdf::Rect Bonds::place_of(const Attached& rule) const {
+  return in_frame(page_.rules[rule.index].box);
 }
 
 bool Bonds::is_fraction(const Attached& rule) const {

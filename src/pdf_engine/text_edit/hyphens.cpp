@@ -110,6 +110,10 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     const auto told_by = [&](const Words& words) -> std::optional<bool> {
       if (words.contains(first + U'-' + second)) return true;
       if (words.contains(first + second)) return false;
+      // "end-users", where "end-user" stands as well.
+      const std::u32string other =
+          second.ends_with(U's') ? second.substr(0, second.size() - 1) : second + U's';
+      if (words.contains(first + U'-' + other)) return true;
       return std::nullopt;
     };
     if (const auto told = told_by(*known)) return *told;
@@ -127,6 +131,13 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!more) more = words_of_more_pages();
       return told_by(*more).value_or(true);
     }
+    // "Profil-" and "erstellung": German nouns would begin with a capital behind a hyphen.
+    constexpr size_t shortest_noun = 6;
+    constexpr std::u32string_view endings[] = {U"ung",  U"ungen",  U"heit",   U"heiten",
+                                               U"keit", U"keiten", U"schaft", U"schaften"};
+    if (second.size() >= shortest_noun &&
+        std::ranges::any_of(endings, [&](auto ending) { return second.ends_with(ending); }))
+      return false;
     // No syllable is without a vowel: "pc-presentation".
     constexpr std::u32string_view consonants = U"bcdfghjklmnpqrstvwxz";
     if (!first.empty() && first.find_first_not_of(consonants) == first.npos) return true;
@@ -166,6 +177,14 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
           is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front()))
         line.divides_word = is_divided(line, next);
+      // "Mul-" and "ByPowD", where "MulByPowD" stands as well.
+      if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
+          is_letter(line.text[line.text.size() - 2]) &&
+          !is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front())) {
+        if (!known) add_words(lines, known.emplace());
+        line.divides_word =
+            known->contains(plain(last_word(line.text)) + plain(first_word(next.text)));
+      }
       // "-" and "gctf" are an option.
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           !is_joinable_hyphen(line.text, next.text) && is_letter(next.text.front()))

@@ -69,8 +69,10 @@ void ParagraphFinder::link() {
     // A label beside one of two lines makes it no cell of its own.
     const auto is_aligned = [&](const Line& lower) {
       const double left = upper.left - lower.left, right = upper.right - lower.right;
-      return std::min(std::abs(right), std::abs(left + right) / 2) < 0.25 * upper.size &&
-             upper.base - lower.base < 1.5 * upper.size;
+      const bool is_long = upper.right - upper.left > 15 * upper.size;
+      return (std::min(std::abs(right), std::abs(left + right) / 2) < 0.25 * upper.size &&
+              upper.base - lower.base < 1.5 * upper.size) ||
+             (is_long && std::abs(left) < 0.1 * upper.size);
     };
     const bool is_divided = below != nothing &&
                             (flows_on(upper, lines_[below]) || is_aligned(lines_[below]) ||
@@ -89,6 +91,8 @@ void ParagraphFinder::link() {
     if (below != nothing && flows_on(upper, lines_[below]) &&
         (!cells_[u] || (!cells_[below] && is_in_sentence(lines_[below]))))
       cells_[u] = cells_[below] = false;
+    if (below != nothing && !cells_[u] && cells_[below] && ends_full_lines(u, below))
+      cells_[below] = false;
     if (below == nothing || cells_[u] != cells_[below] || are_rows(upper, lines_[below]) ||
         !fits_below(upper, lines_[below], u, below) ||
         (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
@@ -118,6 +122,27 @@ bool ParagraphFinder::is_footnote(const Line& line) const {
             (is_raised_figure(line, mark) && mark.base > line.base + 0.15 * line.size)) &&
            mark.right > line.left - 1.5 * line.size && mark.right < line.left + 0.2 * line.size;
   });
+}
+
+/// "1995; 7:20-23." below two full lines, as far apart as these are, with nothing else below them.
+bool ParagraphFinder::ends_full_lines(size_t above, size_t last) const {
+  constexpr double exact = 0.02;
+  const Line &upper = lines_[above], &lower = lines_[last];
+  const double gap = upper.base - lower.base, slack = exact * upper.size;
+  if (std::abs(upper.left - lower.left) > slack || std::abs(upper.size - lower.size) > slack ||
+      lower.right > upper.right || entries_[above].font != entries_[last].font)
+    return false;
+  const auto is_as_full = [&](size_t i) {
+    const Line& line = lines_[i];
+    return same_frame(line, upper) && std::abs(line.base - upper.base - gap) < slack &&
+           std::abs(line.right - upper.right) < slack &&
+           std::abs(word_gap_of(line, 1) - word_gap_of(upper, 1)) > slack;
+  };
+  const auto stands_beside = [&](size_t i) {
+    return i != last && same_frame(lines_[i], lower) && overlap(lines_[i], upper) > 0;
+  };
+  return std::ranges::any_of(near(upper.base + gap, upper.base + gap, slack), is_as_full) &&
+         std::ranges::none_of(near(lower.base, lower.base, 0.3 * lower.size), stands_beside);
 }
 
 /// The last line of a paragraph may be as short as a cell.
@@ -248,7 +273,9 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
   // The sign of an item, with its text apart.
   constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
   if (lower.text.size() == 1 && signs.find(lower.text[0]) != signs.npos) return false;
-  if (has_only_signs(lower.text) || begins_piece_of_program(lower.text)) return false;
+  if (has_only_signs(lower.text) || begins_piece_of_program(lower.text) ||
+      upper.text.ends_with(U'\u2261'))
+    return false;
   if (is_entry(upper) || is_number_of_heading(upper) || is_remark_at_end(upper, lower) ||
       begins_term(upper, lower, u, l) || !have_one_size(u, l) || gap < 0.8 * upper.size ||
       gap > 2.6 * upper.size || !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
@@ -331,6 +358,14 @@ bool ParagraphFinder::is_entry(const Line& line) const {
   if (said != text.npos &&
       std::ranges::count_if(text.substr(said + 1), [](char32_t c) { return c != U' '; }) >= many)
     return true;
+  // A long title leaves little room: "What is it? . . 76"
+  std::u32string_view front = text.substr(0, text.find_last_not_of(U"0123456789") + 1);
+  size_t dots = 0;
+  for (; !front.empty() && front.size() < text.size() &&
+         (front.back() == U'.' || front.back() == U' ');
+       front.remove_suffix(1))
+    dots += front.back() == U'.';
+  if (dots > 1) return true;
   for (size_t end = text.size(); end > 0;) {
     const size_t blank = text.substr(0, end).rfind(U' ');
     if (blank == text.npos || blank == 0) return end < text.size() && is_in_index(line);
@@ -382,9 +417,29 @@ bool ParagraphFinder::is_next_row(const Line& upper, const Line& lower) const {
 }
 
 /// Several short cells beside a long one, and the same again below: each begins anew.
+/// All that stands beside one was drawn before the other, as sheets are: row by row. A cell that
+/// has several lines is drawn as a whole.
+bool ParagraphFinder::are_drawn_in_rows(const Line& upper, const Line& lower) const {
+  if (upper.glyphs.empty() || lower.glyphs.empty()) return false;
+  const size_t last = upper.glyphs.back(), first = lower.glyphs.front();
+  if (last > first) return false;
+  const auto stands_between = [&](size_t i) {
+    const Line& other = lines_[i];
+    if (!same_frame(other, upper) || other.glyphs.empty() || other.glyphs.front() < last ||
+        other.glyphs.back() > first)
+      return false;
+    const double exact = 0.05 * upper.size;
+    return (std::abs(other.base - upper.base) < exact && other.left >= upper.right - exact) ||
+           (std::abs(other.base - lower.base) < exact && other.right <= lower.left + exact);
+  };
+  return std::ranges::any_of(near(lower.base, upper.base, 0.1 * upper.size), stands_between) &&
+         !is_in_column(upper);
+}
+
 bool ParagraphFinder::are_rows(const Line& upper, const Line& lower) const {
   constexpr double longest_cell = 15;
   constexpr long several = 2;
+  if (is_sheet_ && are_drawn_in_rows(upper, lower)) return true;
   if (figures_beside(upper) >= several && figures_beside(lower) >= several) return true;
   const auto beside = near(upper.base, upper.base, 0.3 * upper.size);
   const auto cells = std::ranges::count_if(beside, [&](size_t i) {
@@ -741,7 +796,6 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
-
   if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
       begin_with_terms(paragraph) || has_one_line_twice(paragraph) || is_output ||
       2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
@@ -785,15 +839,27 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
   return 2 * words <= 5 * static_cast<double>(count);
 }
 
-/// A sign by itself stands in front, whatever its font says that it is.
+/// A sign by itself stands in front, whatever its font says that it is: that of a bullet may call
+/// it "u", but then it stands in front of other lines as well.
 bool ParagraphFinder::has_sign_before(const Line& line) const {
-  constexpr double farthest = 3.5;
+  constexpr double farthest = 3.5, around = 12, exact = 0.05;
+  const auto is_repeated = [&](const Line& sign) {
+    return std::ranges::any_of(near(sign.base, sign.base, around * sign.size), [&](size_t i) {
+      const Line& other = lines_[i];
+      return &other != &sign && same_frame(other, sign) && other.text == sign.text &&
+             font_of(other.glyphs[0]) == font_of(sign.glyphs[0]) &&
+             std::abs(other.left - sign.left) < exact * sign.size;
+    });
+  };
+  const ShownFont* font = entries_[static_cast<size_t>(&line - lines_.data())].font;
   return std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
     const Line& sign = lines_[i];
-    if (!same_frame(sign, line) || sign.text.size() != 1) return false;
+    if (!same_frame(sign, line) || sign.text.size() != 1 || sign.right >= line.left ||
+        sign.right <= line.left - farthest * line.size)
+      return false;
     const auto character = static_cast<UChar32>(sign.text[0]);
-    return (!u_isalnum(character) || u_charType(character) == U_MODIFIER_LETTER) &&
-           sign.right < line.left && sign.right > line.left - farthest * line.size;
+    return !u_isalnum(character) || u_charType(character) == U_MODIFIER_LETTER ||
+           (u_isULowercase(character) && font_of(sign.glyphs[0]) != font && is_repeated(sign));
   });
 }
 

@@ -123,7 +123,9 @@ bool has_signs_of_code(const Line& line) {
   if (line.text.starts_with(U"// ") || line.text.find(U" // ") != line.text.npos) return true;
   const auto count =
       std::ranges::count_if(line.text, [&](char32_t c) { return signs.find(c) != signs.npos; });
-  return count >= fewest && count * most_letters >= static_cast<long>(line.text.size());
+  // Some programs write marks that nobody sees between the parts of a command.
+  const auto seen = std::ssize(line.text) - std::ranges::count(line.text, U'\u200b');
+  return count >= fewest && count * most_letters >= seen;
 }
 
 bool counts_on(std::u32string_view upper, std::u32string_view lower) {
@@ -178,6 +180,12 @@ bool begin_alike(std::u32string_view line, std::u32string_view next) {
   const bool have_titles = words == 2 && title.ends_with(U". ") &&
                            title.find(U'.') + 1 == title.find(U' ') && title.find(U'.') > 1 &&
                            u_isalpha(static_cast<UChar32>(title[0]));
+  // "This is alpha: α" and "This is beta: β"
+  const auto ends_with_sample = [](std::u32string_view text) {
+    constexpr size_t sample = 3;
+    return text.size() > sample && text.substr(text.size() - sample).starts_with(U": ");
+  };
+  if (words > 1 && ends_with_sample(line) && ends_with_sample(next)) return true;
   return words > 2 || have_titles ||
          (has_joint && words < 2 && (are_calls || are_names) && same >= long_name);
 }

@@ -819,7 +819,8 @@ class Reader : public walk::Visitor {
            std::abs(frame.bottom - box.bottom) < near && std::abs(frame.top - box.top) < near;
   }
 
-  /// What a label may stand on: straight sides, and curves at the corners only, however large.
+  /// What a label may stand on: straight sides, and curves at the corners only, however large. A
+  /// rounded box has straighter ones.
   static bool is_rounded_ground(const walk::Path& path, const pdf::Rect& box) {
     constexpr double exact = 0.01;
     const double reach = 0.5 * std::min(box.width(), box.height()) + exact;

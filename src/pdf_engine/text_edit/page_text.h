@@ -122,9 +122,8 @@ struct ShownRule {
   pdf::Rect box;            ///< on the page, with its thickness
   std::string ground = {};  ///< the colour, see with_look; else it is a line
   size_t after = 0;  ///< of a ground: texts in front of this one, in PageText::shown, lie below
-  bool hides_line =
-      false;               ///< of a ground: white behind a title that stands on the edge of a frame
-  size_t clip = SIZE_MAX;  ///< of a line: in PageText::clips
+  bool hides_line = false;   ///< of a ground: white, behind a title on the edge of a frame
+  size_t clip = SIZE_MAX;    ///< of a line: in PageText::clips
   std::string colour = {};   ///< of a line: see with_look; empty when nothing tells
   double dot = 0, step = 0;  ///< of a dotted line: how long a dot is, and how far the next one
   std::vector<content::walk::PathPart> outline = {};  ///< of a ground with round corners

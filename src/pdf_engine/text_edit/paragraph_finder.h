@@ -11,8 +11,8 @@ namespace pdf_editor::text_edit {
 /// that stands around them.
 class ParagraphFinder {
  public:
-  ParagraphFinder(const PageText& page, const std::vector<Line>& lines)
-      : page_(page), lines_(lines) {
+  ParagraphFinder(const PageText& page, const PageLines& found)
+      : page_(page), lines_(found.lines), is_sheet_(found.is_sheet) {
     find_bullets();
   }
 
@@ -96,6 +96,7 @@ class ParagraphFinder {
   void link();
   static bool is_raised_figure(const Line& line, const Line& other);
   bool is_footnote(const Line& line) const;
+  bool ends_full_lines(size_t above, size_t last) const;
   static bool flows_on(const Line& upper, const Line& lower);
   bool have_one_size(size_t a, size_t b) const;
   static bool is_fraction(const Line& upper, const Line& lower, const pdf::Rect& rule);
@@ -111,6 +112,7 @@ class ParagraphFinder {
   bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
+  bool are_drawn_in_rows(const Line& upper, const Line& lower) const;
   bool are_rows(const Line& upper, const Line& lower) const;
   bool wraps_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_edge(const Line& upper, const Line& lower);
@@ -148,6 +150,9 @@ class ParagraphFinder {
   bool has_one_stretched_line(const Paragraph& paragraph) const;
   double next_column(const Paragraph& paragraph) const;
   void measure(Paragraph& paragraph) const;
+  bool fills_column(const Paragraph& paragraph, double left, double longest) const;
+  void keep_on_page(Paragraph& paragraph, double left) const;
+  void find_early_ends(Paragraph& paragraph, double longest) const;
   void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
   bool fills_own_column(const Paragraph& paragraph) const;
   void end_sentences(Paragraph& paragraph) const;
@@ -178,6 +183,8 @@ class ParagraphFinder {
   double natural_gap(size_t last) const;
   bool has_usual_gap(size_t last) const;
   bool stand_in_columns(const Line& line, const Line& next) const;
+  bool ends_like_no_other(const Paragraph& paragraph, const std::vector<Paragraph>& all) const;
+  bool stands_on_grid(const Paragraph& paragraph) const;
   bool ends_by_hand(const Line& line, const Line& next, double room) const;
   void justify_like_others(Paragraph& paragraph, const std::vector<Paragraph>& all) const;
   bool is_inside_column(const Line& line, double right) const;
@@ -190,6 +197,7 @@ class ParagraphFinder {
   static bool begins_sentence(std::u32string_view text);
   bool hangs_out(const Line& line, const Line& next) const;
   bool is_name_below(const Line& line, const Line& next) const;
+  bool is_imprint_block(const Paragraph& paragraph) const;
   bool is_short_block(const Paragraph& paragraph, double needed) const;
   bool had_room_in_box(const Paragraph& paragraph) const;
   bool are_two_titles(const Line& line, const Line& next) const;
@@ -209,8 +217,10 @@ class ParagraphFinder {
   bool is_among_numbers_at_right(const Line& line) const;
   bool has_unit_behind(const Line& line) const;
   void align_single(Paragraph& paragraph) const;
+  bool heads_entries(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
   bool begins_page(const Line& line) const;
+  bool has_number_at_right(const Line& line) const;
   bool is_item(const Line& line) const;
   bool is_page_number(const Line& line) const;
   bool is_at_mark(const Line& line) const;
@@ -229,6 +239,7 @@ class ParagraphFinder {
   static constexpr double least_spread = 0.03;
   const PageText& page_;
   const std::vector<Line>& lines_;
+  const bool is_sheet_;
   std::vector<Entry> entries_;
   std::vector<bool> cells_;
   std::vector<size_t> by_base_;

@@ -527,7 +527,27 @@ bool RowBuilder::is_divided(const Line& line, double from, double to) const {
         (std::abs(box.left - to) < exact || std::abs(box.right - from) < exact))
       return false;
     return box.height() > line.size && box.left > from - slack && box.right < to + slack &&
-           box.bottom < line.base + slack && box.top > line.base + 0.6 * line.size;
+           box.bottom < line.base + slack && box.top > line.base + 0.6 * line.size &&
+           !crosses_letters(box, line);
+  });
+}
+
+/// A drawing behind the text passes between two words of one line, and through those of others.
+bool RowBuilder::crosses_letters(const pdf::Rect& box, const Line& line) const {
+  const double slack = 0.1 * line.size, middle = (box.left + box.right) / 2;
+  return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+    const Line& other = lines_[i];
+    if (&other == &line || box.bottom > other.base + slack ||
+        box.top < other.base + 0.6 * line.size)
+      return false;
+    for (size_t k = 1; k < other.glyphs.size(); ++k) {
+      const size_t first = other.glyphs[k - 1], second = other.glyphs[k];
+      if (!page_.glyphs[first].is_blank() && !page_.glyphs[second].is_blank() &&
+          left_of(page_, other, first) < middle && right_of(page_, other, second) > middle &&
+          left_of(page_, other, second) - right_of(page_, other, first) < slack)
+        return true;
+    }
+    return false;
   });
 }
 
@@ -730,12 +750,21 @@ bool RowBuilder::differ_in_colour(size_t sign, size_t letter) const {
   return font == other_font && size == other_size && colour != other_colour;
 }
 
+/// The comma behind a blue name, if what follows looks like the comma.
+bool RowBuilder::begins_text(size_t sign, size_t letter) const {
+  const size_t next = sign + 1;
+  return std::get<2>(look_of(sign)) != std::get<2>(look_of(letter)) && next < text_.text.size() &&
+         text_.sources[next].glyph != nothing && look_of(next) == look_of(sign);
+}
+
 /// New letters behind a bracket of another font, or behind the star of a footnote, look like the
 /// letter in front.
 size_t RowBuilder::letter_before(size_t character) const {
   for (size_t i = character + 1; i-- > 0 && text_.sources[i].glyph != nothing;)
     if (u_isalnum(static_cast<UChar32>(text_.text[i])))
-      return differ_in_colour(character, i) || is_raised(i, character) ? character : i;
+      return differ_in_colour(character, i) || is_raised(i, character) || begins_text(character, i)
+                 ? character
+                 : i;
   // In formulas, signs have fonts of their own.
   if (!has_letters(page_.shown[page_.glyphs[text_.sources[character].glyph].shown]))
     for (size_t i = character; i-- > 0 && text_.sources[i].line == text_.sources[character].line;)
@@ -803,7 +832,8 @@ size_t RowBuilder::of_its_script(const Change& change, size_t character) const {
   if ((text_.text[character] >= first_square) == is_square) return character;
   const auto is_other = [&](size_t i) {
     return text_.sources[i].glyph != nothing && (text_.text[i] >= first_square) == is_square &&
-           u_isalpha(static_cast<UChar32>(text_.text[i])) != 0 && !is_link(i);
+           u_isalpha(static_cast<UChar32>(text_.text[i])) != 0 && !is_link(i) &&
+           std::get<2>(look_of(i)) == std::get<2>(look_of(character));
   };
   for (size_t i = character; i-- > 0;)
     if (is_other(i)) return i;

@@ -61,6 +61,7 @@ class RowBuilder {
                        const std::vector<size_t>& last_letters);
   bool follows_label(const std::vector<Word>& words, size_t i, const Line& line) const;
   bool is_divided(const Line& line, double from, double to) const;
+  bool crosses_letters(const pdf::Rect& box, const Line& line) const;
   bool holds_picture(const Line& line, double from, double to) const;
   bool ends_column(const Line& line, double left, double right, double gap) const;
   const Line& line_of(size_t character) const;
@@ -83,6 +84,7 @@ class RowBuilder {
   Look look_of(size_t character) const;
   Look usual_look() const;
   bool differ_in_colour(size_t sign, size_t letter) const;
+  bool begins_text(size_t sign, size_t letter) const;
   bool is_raised(size_t figure, size_t sign) const;
   bool is_link(size_t character) const;
   std::optional<size_t> word_before(const Change& change) const;

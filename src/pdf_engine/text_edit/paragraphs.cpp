@@ -4,10 +4,23 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "pdf_engine/fonts/font_names.h"
 
 namespace pdf_editor::text_edit {
+
+namespace {
+
+/// Instead of letters.
+bool has_signs(const ShownFont& font) {
+  constexpr std::string_view names[] = {"wingdings", "webdings", "zapfdingbats"};
+  const std::string family = pdf::fonts::family_key(font.name());
+  return std::ranges::any_of(names,
+                             [&](std::string_view name) { return family.starts_with(name); });
+}
+
+}  // namespace
 
 std::vector<Paragraph> ParagraphFinder::run() {
   for (const Line& line : lines_) {
@@ -80,6 +93,8 @@ std::vector<Paragraph> ParagraphFinder::run() {
     if (paragraph.alignment == Alignment::Justify && is_ragged_pair(paragraph) &&
         others_are_ragged(paragraph, paragraphs))
       paragraph.alignment = Alignment::Left;
+  for (Paragraph& paragraph : paragraphs)
+    if (ends_like_no_other(paragraph, paragraphs)) paragraph.alignment = Alignment::Left;
   for (Paragraph& paragraph : paragraphs) justify_like_others(paragraph, paragraphs);
   part_sentences(paragraphs);
   std::vector<const Paragraph*> long_ones;
@@ -507,6 +522,16 @@ void ParagraphFinder::find_bullets() {
       const Place at = page_.glyphs[shown.first].origin;
       bullets_.push_back({at.x, at.y, at.x, at.y});
     }
+  // Or fonts of signs that call them blanks.
+  constexpr double high = 0.7;
+  for (const ShownText& shown : page_.shown) {
+    if (shown.end != shown.first + 1 || shown.size == 0 || bullets_.size() >= most) continue;
+    const Glyph& sign = page_.glyphs[shown.first];
+    if (sign.is_blank() && has_signs(*shown.state.font))
+      add(content::bounds({shown.along.x, shown.along.y, -shown.along.y, shown.along.x,
+                           sign.origin.x, sign.origin.y},
+                          {0, 0, sign.width, high * shown.size}));
+  }
   if (page_.shapes.size() + page_.shades.size() > most) return;
   std::ranges::for_each(page_.shapes, add);
   std::ranges::for_each(page_.shades, add);
@@ -657,8 +682,8 @@ std::pair<double, double> ParagraphFinder::cell_of(const Line& line) const {
   return {left, right};
 }
 
-std::vector<Paragraph> find_paragraphs(const PageText& page, const std::vector<Line>& lines) {
-  return ParagraphFinder(page, lines).run();
+std::vector<Paragraph> find_paragraphs(const PageText& page, const PageLines& found) {
+  return ParagraphFinder(page, found).run();
 }
 
 size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, const Line& line) {
@@ -666,7 +691,9 @@ size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, c
   // Programs have them at the same place by accident.
   const auto look = pdf::fonts::generic_look(
       {.base_name = page.shown[page.glyphs[line.glyphs[0]].shown].state.font->name()});
-  if (look.generic == pdf::fonts::GenericClass::Monospace) return nothing;
+  const auto width_of = [&](size_t glyph) { return page.glyphs[glyph].width; };
+  const auto [least, most] = std::ranges::minmax(line.glyphs | std::views::transform(width_of));
+  if (look.generic == pdf::fonts::GenericClass::Monospace || most < 1.01 * least) return nothing;
   const auto is_sign = [&](size_t glyph) { return page.glyphs[glyph].text == U"="; };
   const auto sign = std::ranges::find_if(line.glyphs, is_sign);
   if (sign == line.glyphs.begin() || sign == line.glyphs.end()) return nothing;
@@ -679,7 +706,7 @@ size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, c
         std::abs(other.left - line.left) < apart * line.size || off_centre < exact * line.size)
       return false;
     const auto first = std::ranges::find_if(other.glyphs, is_sign);
-    return first != other.glyphs.end() && first != other.glyphs.begin() &&
+    return first != other.glyphs.end() &&
            std::abs(left_of(page, other, *first) - at) < exact * line.size;
   };
   return std::ranges::any_of(lines, is_aligned) ? *sign : nothing;

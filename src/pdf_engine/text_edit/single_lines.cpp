@@ -254,7 +254,16 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // Dots lead to the number of a page.
   if (line.text.find(U"....") != line.text.npos || line.text.find(U". . . .") != line.text.npos)
     return;
+  if (heads_entries(line)) return;
   if (is_page_number(line)) {
+    paragraph.alignment = Alignment::Center;
+    return;
+  }
+  // A tick may stand before words in the middle of their cell.
+  const auto [cell_left, cell_right] = cell_of(line);
+  const double before = line.left - cell_left, behind = cell_right - line.right;
+  if (line.text[0] == U'✓' && std::abs(before - behind) < 0.05 * line.size &&
+      before > 0.3 * line.size) {
     paragraph.alignment = Alignment::Center;
     return;
   }
@@ -301,7 +310,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   bool is_repeated = false;
   // Another number is as long as this one.
   bool has_twin = false;
-  bool begins_as_number = false;                            // which is longer or shorter
+  bool begins_as_number = false;  // which is longer or shorter
+  bool heads_figures = false;
   bool ends_as_alike = false;                               // not only a smaller text
   double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
   constexpr double shortest_full = 20;
@@ -337,6 +347,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Program code ends anywhere.
     const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
                             !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
+    heads_figures |= ends_there && is_figure(other);
     if (ends_there && entries_[i].is_typewriter == is_typewriter)
       rights.add(line, other), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
     // Numbers below each other tell more than the head of their column, and than what goes on in
@@ -362,7 +373,6 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // In the middle of the page, of its column or of its cell.
   Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect area = content::bounds(turn, page_.area);
-  const auto [cell_left, cell_right] = cell_of(line);
   auto is_middle = [&](double left, double right, double tolerance) {
     return is_at_centre((left + right) / 2, tolerance) && line.left - left > apart;
   };
@@ -479,6 +489,32 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                 ((has_twin || is_number) && ends_cell(line, cell_left, cell_right))
             ? Alignment::Right
             : alignment_at_rule(line);
+  // A word at the left wall of a wide cell ends where the one above it does by accident.
+  constexpr double wide = 4, margin = 0.7;
+  if (paragraph.alignment == Alignment::Right && !is_number && !heads_figures &&
+      std::isfinite(behind) && behind > wide * line.size && before > 0 &&
+      before < margin * line.size)
+    paragraph.alignment = Alignment::Left;
+}
+
+/// "5  Menu        34", above "5.1  File . . . . . 35"
+bool ParagraphFinder::heads_entries(const Line& line) const {
+  constexpr double farthest = 2.2, exact = 0.1;
+  const auto stands_behind = [&](size_t i) {
+    const Line& other = lines_[i];
+    return is_figure(other) && same_frame(line, other) && other.left > line.right &&
+           std::abs(other.base - line.base) < exact * line.size;
+  };
+  const auto is_entry = [&](size_t i) {
+    const Line& other = lines_[i];
+    return other.base < line.base - 0.5 * line.size && same_frame(line, other) &&
+           other.left > line.left - exact * line.size &&
+           (other.text.find(U"....") != other.text.npos ||
+            other.text.find(U". . . .") != other.text.npos);
+  };
+  return !is_figure(line) &&
+         std::ranges::any_of(near(line.base, line.base, exact * line.size), stands_behind) &&
+         std::ranges::any_of(near(line.base, line.base, farthest * line.size), is_entry);
 }
 
 /// What a picture right above or below the line is called.
@@ -522,11 +558,33 @@ bool ParagraphFinder::is_page_number(const Line& line) const {
          });
 }
 
+/// "I. Gardens" above "III. Houses": the numbers end below each other, and the words begin there.
+bool ParagraphFinder::has_number_at_right(const Line& line) const {
+  constexpr double around = 5, exact = 0.05, apart = 0.15;
+  constexpr size_t longest = 6;
+  const auto words_of = [&](const Line& it) {
+    const size_t blank = it.text.find(U' ');
+    if (blank == it.text.npos || blank < 2 || blank > longest || blank + 1 == it.text.size() ||
+        (it.text[blank - 1] != U'.' && it.text[blank - 1] != U')') ||
+        it.sources[blank + 1] == nothing)
+      return static_cast<double>(NAN);
+    return it.x(page_.glyphs[it.sources[blank + 1]].origin);
+  };
+  const double words = words_of(line);
+  return std::isfinite(words) &&
+         std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           return same_frame(line, other) && std::abs(other.left - line.left) > apart * line.size &&
+                  std::abs(words_of(other) - words) < exact * line.size;
+         });
+}
+
 /// Another one begins at the same place, or a line below where its words do. Or it has a sign
 /// that nothing else has.
 bool ParagraphFinder::is_item(const Line& line) const {
   constexpr double around = 5;
   constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
+  if (has_number_at_right(line)) return true;
   return has_marker(line) &&
          (bullets.find(line.text[0]) != bullets.npos ||
           std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
@@ -628,6 +686,7 @@ bool ParagraphFinder::is_alone_in_round_shape(const Line& line) const {
 Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
   constexpr double farthest = 4.5, exact = 0.06, shortest = 5;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
   const double near = 2.5 * line.size;
   double nearest = farthest * line.size;
   Alignment found = Alignment::Left;
@@ -635,6 +694,9 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
     const pdf::Rect rule = content::bounds(turn, obstacle.box);
     const double distance = std::abs((rule.bottom + rule.top) / 2 - line.base);
+    // Charts paint all of their page.
+    constexpr double edge = 0.5;
+    if (rule.bottom < area.bottom + edge || rule.top > area.top - edge) continue;
     // Some of its words are underlined.
     const bool is_own =
         rule.left > line.left + exact * line.size && rule.right < line.right + exact * line.size;

@@ -71,8 +71,11 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   auto centre = [](const Line& line) { return (line.left + line.right) / 2; };
   const Line &first = lines_[paragraph.lines[0]], &second = lines_[paragraph.lines[1]];
   // Two have one middle by accident, where the first begins as others do that go further.
+  // Or where both do, as in a bibliography.
   const bool is_accident =
-      count == 2 && begins_column(first) && has_room_in_column(first, 2 * size);
+      count == 2 &&
+      ((begins_column(first) && has_room_in_column(first, 2 * size)) ||
+       (begins_column(first, paragraph.lines) && begins_column(second, paragraph.lines)));
   // Lines that begin at one place do so exactly.
   const double apart = std::abs(first.left - second.left);
   // A short line above or below that has the same middle tells that they are centred, too.
@@ -243,28 +246,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     // Most lines end at one edge, a few run over it.
     paragraph.right = edge;
     paragraph.has_edge = true;
-    // All but the last one. Among many, one may have been ended by hand.
-    size_t full = 0, exact = 0, short_ones = 0;
-    for (size_t i = 0; i < count; ++i) {
-      const double missing = edge - lines_[paragraph.lines[i]].right;
-      full += std::abs(missing) <= 0.25 * size;
-      exact += std::abs(missing) <= 0.02 * size;
-      short_ones +=
-          i + 1 < count && missing > 0.25 * size &&
-          !ends_by_hand(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], missing);
-    }
-    // Short lines by themselves often end where others do.
-    constexpr double shortest_full = 20;
-    // Three lines of one length are no accident, unless all letters are equally wide. Two are
-    // none if their words are differently far apart.
-    const size_t several = have_different_gaps(paragraph) ? 2 : 3;
-    const bool is_typewriter =
-        std::ranges::all_of(paragraph.lines, [&](size_t i) { return entries_[i].is_typewriter; });
-    const bool is_justified =
-        full > 0 &&
-        (short_ones * 8 <= count || (exact >= several && exact > short_ones && !is_typewriter));
-    if (paragraph.alignment == Alignment::Left && is_justified &&
-        !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size))
+    if (paragraph.alignment == Alignment::Left && fills_column(paragraph, left, longest))
       paragraph.alignment = Alignment::Justify;
   }
   // Of several lines only one is full: its gaps are far wider than those of all others.
@@ -273,21 +255,62 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     paragraph.has_edge = true;
     paragraph.alignment = Alignment::Justify;
   }
-  // A long word may have run off the page.
-  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
-  if (const double edge_of_page = content::bounds(turn, page_.area).right;
-      paragraph.right > edge_of_page) {
-    double column = -INFINITY;
-    for (const size_t i : near(last.base, first.base, 30 * size))
-      if (const Line& other = lines_[i]; same_frame(first, other) && overlap(first, other) > 0 &&
-                                         other.right < edge_of_page && !other.hidden)
-        column = std::max(column, other.right);
-    if (column > left) paragraph.right = column;
-  }
+  keep_on_page(paragraph, left);
   if (count > 1 && cells_[paragraph.lines[0]])
     paragraph.right = std::max(paragraph.right, cell_right(first, last));
   for (size_t i : paragraph.lines)
     paragraph.width = std::max(paragraph.width, lines_[i].right - lines_[i].left);
+  find_early_ends(paragraph, longest);
+}
+
+/// Whether all lines but the last one end at the edge. Among many, one may have been ended by hand.
+bool ParagraphFinder::fills_column(const Paragraph& paragraph, double left, double longest) const {
+  const size_t count = paragraph.lines.size();
+  const double size = lines_[paragraph.lines[0]].size, edge = paragraph.right;
+  size_t full = 0, exact = 0, short_ones = 0;
+  for (size_t i = 0; i < count; ++i) {
+    const double missing = edge - lines_[paragraph.lines[i]].right;
+    full += std::abs(missing) <= 0.25 * size;
+    exact += std::abs(missing) <= 0.02 * size;
+    short_ones +=
+        i + 1 < count && missing > 0.25 * size &&
+        !ends_by_hand(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], missing);
+  }
+  // The names on a title page: one of a few short lines runs over the others.
+  constexpr size_t a_few = 3;
+  constexpr double narrow = 15;
+  if (full == 0 || stands_on_grid(paragraph) ||
+      (count <= a_few && edge - left < narrow * size && longest > edge + size))
+    return false;
+  // Three lines of one length are no accident, unless all letters are equally wide. Two are
+  // none if their words are differently far apart.
+  const size_t several = have_different_gaps(paragraph) ? 2 : 3;
+  const bool is_typewriter =
+      std::ranges::all_of(paragraph.lines, [&](size_t i) { return entries_[i].is_typewriter; });
+  if (short_ones * 8 > count && (exact < several || exact <= short_ones || is_typewriter))
+    return false;
+  // Short lines by themselves often end where others do.
+  constexpr double shortest_full = 20;
+  return !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size);
+}
+
+/// A long word may have run off it.
+void ParagraphFinder::keep_on_page(Paragraph& paragraph, double left) const {
+  const Line &first = lines_[paragraph.lines.front()], &last = lines_[paragraph.lines.back()];
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const double edge_of_page = content::bounds(turn, page_.area).right;
+  if (paragraph.right <= edge_of_page) return;
+  double column = -INFINITY;
+  for (const size_t i : near(last.base, first.base, 30 * first.size))
+    if (const Line& other = lines_[i]; same_frame(first, other) && overlap(first, other) > 0 &&
+                                       other.right < edge_of_page && !other.hidden)
+      column = std::max(column, other.right);
+  if (column > left) paragraph.right = column;
+}
+
+/// Which lines their writer ended. `longest` is where the longest one ends.
+void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) const {
+  const size_t count = paragraph.lines.size();
   std::set<size_t> numbered = numbered_lines(paragraph);
   if (numbered.empty()) numbered = labelled_lines(paragraph);
   for (size_t i = 0; i < count; ++i)
@@ -377,6 +400,47 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
   paragraph.alignment = Alignment::Justify;
   paragraph.right = like->right;
   paragraph.has_edge = true;
+}
+
+/// Several texts begin where this short one does, and hardly any ends its full lines there.
+bool ParagraphFinder::ends_like_no_other(const Paragraph& paragraph,
+                                         const std::vector<Paragraph>& all) const {
+  constexpr size_t a_few = 3, several = 4;
+  constexpr double exact = 0.1;
+  if (paragraph.alignment != Alignment::Justify || paragraph.lines.size() < 2 ||
+      paragraph.lines.size() > a_few)
+    return false;
+  const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines.back()];
+  size_t others = 0, alike = 0;
+  for (const Paragraph& other : all) {
+    if (&other == &paragraph || other.lines.size() < 2 || other.ends_early[0]) continue;
+    const Line &line = lines_[other.lines[0]], &end = lines_[other.lines.back()];
+    if (!same_frame(first, line) || std::abs(first.size - line.size) > exact * first.size ||
+        std::abs(last.left - end.left) > exact * first.size)
+      continue;
+    // One of its lines may run over the edge, and a ragged one may end there by accident.
+    ++others;
+    alike += std::ranges::any_of(
+        std::span(paragraph.lines).first(paragraph.lines.size() - 1),
+        [&](size_t i) { return std::abs(lines_[i].right - line.right) < exact / 3 * first.size; });
+  }
+  return others >= several && several * alike < others;
+}
+
+/// As typed: all letters stand below each other, whatever the lines' ends look like.
+bool ParagraphFinder::stands_on_grid(const Paragraph& paragraph) const {
+  constexpr double exact = 0.1, widest = 0.8;
+  // The last one does not tell whether any is stretched.
+  const size_t full = std::max<size_t>(paragraph.lines.size() - 1, 1);
+  return std::ranges::all_of(std::span(paragraph.lines).first(full), [&](size_t i) {
+    const Line& line = lines_[i];
+    const double step = page_.glyphs[line.glyphs[0]].width;
+    return entries_[i].has_one_width && step > 0 && step < widest * line.size &&
+           std::ranges::all_of(line.glyphs, [&](size_t glyph) {
+             const double cells = (left_of(page_, line, glyph) - line.left) / step;
+             return std::abs(cells - std::round(cells)) < exact;
+           });
+  });
 }
 
 /// Most lines that end with their sentence leave room behind it: the writer ended the others, too.
@@ -695,11 +759,13 @@ bool ParagraphFinder::is_ragged_pair(const Paragraph& paragraph) const {
 
 /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
 /// single full line may do so by accident, but then others end where it does. Lines that have
-/// narrower ones only from some word on were changed there.
+/// narrower ones only from some word on were changed there, and so were all lines with narrow ones
+/// where another ends before them.
 bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) const {
-  constexpr double exact = 0.0065;
+  constexpr double exact = 0.0065, clearly = 0.3;
   if (has_stretched_letters(paragraph)) return false;
   size_t usual = 0, narrow = 0;
+  bool is_squeezed = false, ends_before = false;
   for (const size_t i : std::span(paragraph.lines).first(paragraph.lines.size() - 1)) {
     const Line& line = lines_[i];
     // One or two tell little where all letters are equally wide.
@@ -707,10 +773,12 @@ bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) co
     const double blank = blank_in(line);
     if (gap <= 0 || blank <= 0 || gap - blank > exact * line.size) return false;
     const bool is_narrow = blank - gap > exact * line.size;
-    if (is_narrow && std::abs(word_gaps(line).front() - blank) > exact * line.size) return false;
+    is_squeezed |= is_narrow && std::abs(word_gaps(line).front() - blank) > exact * line.size;
+    ends_before |= !is_narrow && line.right < edge - clearly * line.size;
     ++(is_narrow ? narrow : usual);
   }
-  if (usual > 1 && narrow == 0) return true;
+  if (ends_before || (usual > 1 && narrow == 0)) return true;
+  if (is_squeezed) return false;
   return usual > 0 && usual >= narrow && !others_fill(edge, paragraph, exact);
 }
 
@@ -953,6 +1021,22 @@ bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) 
   });
 }
 
+/// Authors, where they work, and what they wrote: no line needs the next one to be read.
+bool ParagraphFinder::is_imprint_block(const Paragraph& paragraph) const {
+  constexpr size_t fewest = 3, shortest_word = 5;
+  constexpr std::u32string_view open = U",-(&:";
+  for (const size_t i : paragraph.lines) {
+    const std::u32string& text = lines_[i].text;
+    if (u_isUUppercase(static_cast<UChar32>(text.front())) == 0) return false;
+    const std::u32string_view last = std::u32string_view(text).substr(text.rfind(U' ') + 1);
+    if (i != paragraph.lines.back() &&
+        (open.contains(text.back()) ||
+         (last.size() < shortest_word && u_isULowercase(static_cast<UChar32>(last.front())))))
+      return false;
+  }
+  return paragraph.lines.size() >= fewest;
+}
+
 /// "aExtension  The extension", above "aClass      The class".
 bool ParagraphFinder::stand_in_columns(const Line& line, const Line& next) const {
   constexpr double wide = 1.5, least = 0.4, exact = 0.05;
@@ -1045,12 +1129,14 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if ((paragraph.alignment == Alignment::Center || is_vague) &&
       (is_address(line.text) || is_address(next.text) || is_imprint(next.text)))
     return true;
-  if (paragraph.alignment == Alignment::Center && is_short_block(paragraph, needed)) return true;
+  if (paragraph.alignment == Alignment::Center &&
+      (is_short_block(paragraph, needed) || is_imprint_block(paragraph)))
+    return true;
   // The names of two files.
-  const auto is_name = [](std::u32string_view text) {
+  const auto is_file = [](std::u32string_view text) {
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
   };
-  if (is_vague && is_name(line.text) && is_name(next.text)) return true;
+  if (is_vague && is_file(line.text) && is_file(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // "int main()" above "try": all of the next line would have fitted.
@@ -1071,6 +1157,10 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool goes_on = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
                        std::abs(room) < 0.05 * line.size && !pauses.contains(line.text.back());
   if (had_room_in_box(paragraph)) return true;
+  // Two people, and how to reach them.
+  if (paragraph.alignment == Alignment::Center && line.text.contains(U'@') &&
+      next.text.contains(U'@') && begins_sentence(next.text))
+    return true;
   // Each with its own remark in brackets, or with room for more.
   if (paragraph.lines.size() == 2 && paragraph.alignment == Alignment::Left &&
       are_two_titles(line, next) &&
@@ -1108,6 +1198,14 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return true;
   // Behind the first, only a line that begins on purpose is indented.
   const bool is_first = &line == &lines_[paragraph.lines[0]];
+  // What was typed behind a prompt, whatever its font.
+  constexpr std::u32string_view prompts[] = {U"> ", U">>> ", U"$ "};
+  const auto has_prompt_first = [&](const Line& it) {
+    return is_program(it) && std::ranges::any_of(prompts, [&](std::u32string_view prompt) {
+             return it.text.starts_with(prompt);
+           });
+  };
+  if (has_prompt_first(line) && has_prompt_first(next)) return true;
   if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
       (!is_first && paragraph.alignment == Alignment::Left &&
        next.left > line.left + 0.6 * line.size))
@@ -1134,7 +1232,10 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
        // The first one may be the second line of its entry.
        (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||
         font_of(line.glyphs.back()) != font_of(next.glyphs.front())));
-  const bool are_items = (has_marker(line) && has_marker(next) &&
+  // "E. Conrad" below a full line that ends with a comma is no item.
+  const bool is_name =
+      goes_on && next.text.size() > 2 && next.text[1] == U'.' && begins_sentence(next.text);
+  const bool are_items = (!is_name && has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          has_picture_before(next) ||
                          (has_colour_before(line) && has_colour_before(next)) ||
@@ -1146,6 +1247,14 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       line.text.back() == U';' &&
       (paragraph.has_edge ? next.text.back() == U';' && has_signs_of_code(line)
                           : length_in_words(line.text) <= longest_statement);
+  // "x;" below "f(a, b, c); y;"
+  const bool are_steps = !paragraph.has_edge && line.text.back() == U';' &&
+                         next.text.back() == U';' && !next.text.contains(U' ');
+  // "(a) The first of them"
+  const bool is_lettered = is_vague && next.text.size() > 4 && next.text[0] == U'(' &&
+                           next.text[2] == U')' && next.text[3] == U' ' &&
+                           u_isalnum(static_cast<UChar32>(next.text[1])) &&
+                           u_isUUppercase(static_cast<UChar32>(next.text[4]));
   // Two sentences below each other, and nothing says where their column ends.
   constexpr std::u32string_view stops = U".!?", halves = U";:";
   const bool are_sentences =
@@ -1153,11 +1262,11 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (stops.contains(line.text.back()) ||
        (halves.contains(line.text.back()) && has_room_in_column(line, needed))) &&
       u_isUUppercase(static_cast<UChar32>(next.text[0]));
-  if (are_equations || have_labels || are_items || are_figures || is_statement || are_sentences ||
-      begins_anew(line, next, paragraph))
+  if (are_equations || have_labels || are_items || are_figures || is_statement || are_steps ||
+      is_lettered || are_sentences || begins_anew(line, next, paragraph))
     return true;
   constexpr std::u32string_view ends = U".,:;!?", marks = U"*-";
-  if (line.text.empty() || ends.find(line.text.back()) == ends.npos) return false;
+  if (is_name || line.text.empty() || ends.find(line.text.back()) == ends.npos) return false;
   std::u32string_view first = std::u32string_view(next.text).substr(0, word);
   if (first.size() == 1) return marks.find(first[0]) != marks.npos || is_bullet(first[0]);
   if (first.size() < 2 || first.size() > 4 || (first.back() != '.' && first.back() != ')'))

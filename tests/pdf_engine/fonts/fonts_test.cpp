@@ -36,7 +36,8 @@ TEST(FontNames, OfOneFamilyAgree) {
         Case{"CourierNewPSMT", "courier", "Courier New"},
         Case{"BookAntiqua", "bookantiqua", "Book Antiqua"}, Case{"PDFSans", "pdfsans", "PDF Sans"},
         Case{"ÉcoleNormale", "colenormale", "École Normale"}, Case{"Bold", "", "Bold"},
-        Case{"DejaVuSans-Bold", "dejavusans", "DejaVu Sans"}, Case{"", "", ""}}) {
+        Case{"DejaVuSans-Bold", "dejavusans", "DejaVu Sans"},
+        Case{"BookAntiqua-Bold-Identity-H", "bookantiqua", "Book Antiqua"}, Case{"", "", ""}}) {
     EXPECT_EQ(family_key("ABCDEF+" + std::string(each.name)), each.key) << each.name;
     EXPECT_EQ(display_family_name(each.name), each.shown) << each.name;
   }

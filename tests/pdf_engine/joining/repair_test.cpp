@@ -46,6 +46,19 @@ TEST(RepairFile, TellsOfAPageThatEndsInItsMiddle) {
   EXPECT_EQ(incomplete(file.substr(0, file.find("2 2 5 5"))), 1u);
 }
 
+TEST(RepairFile, TellsOfPagesWithoutTheirFonts) {
+  std::string file = pdf::small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Count 2 /Kids [3 0 R 4 0 R] >>",
+      "<< /Type /Page /Parent 2 0 R /Resources << /Font << /F 5 0 R >> >> >>",
+      "<< /Type /Page /Parent 2 0 R /Resources << /Font << /F 6 0 R >> >> >>",
+      "<< /Type /Font /FontDescriptor << /FontFile 6 0 R >> >>",
+      pdf::stream_object("", "letters"),
+  });
+  file.resize(file.find("6 0 obj"));
+  EXPECT_EQ(repair_file("file.pdf", pdf::SourceBytes::own(file))->incomplete, 2u);
+}
+
 TEST(OutputNames, NeverNameAFileThatIsThere) {
   namespace fs = std::filesystem;
   char folder_name[] = "/tmp/names-XXXXXX";

@@ -80,6 +80,22 @@ TEST_F(Replace, FramedLinksHaveAFrameOnEachLine) {
   }
 }
 
+TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
+  replace(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Annots [6 0 R] /Resources << /Font "
+               "<< /F 5 0 R >> >> >>",
+               stream("BT /F 10 Tf 20 300 Td (2.4) Tj 60 0 Td (The clocks) Tj ET"),
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+               "<< /Type /Annot /Subtype /Link /Rect [19 298 128 308] /Border [0 0 1] /A << /S "
+               "/URI /URI (https://example.org) >> >>"}),
+          "2.4", "");
+  const auto links = need(engine.page_links(document.document, uint32_t{0}).wait());
+  ASSERT_EQ(links.size(), 1u);
+  EXPECT_NEAR(links[0].box.x, 79, 1);
+}
+
 TEST_F(Replace, FindsWordsHoweverTheyWereWritten) {
   for (const char* content :
        {"BT /F 12 Tf 20 300 Td (one two three) Tj ET",
