@@ -53,7 +53,7 @@ void FindBar::show(Window& window) {
   if (!std::exchange(shown_, true)) {
     knows_scans_ = false;
     read_ahead();
-    if (results_ && typed_query() == query_)
+    if (results_ && !results_->empty() && typed_query() == query_)
       sync_viewer();
     else
       search();

@@ -31,11 +31,12 @@ std::string stem_of(const DocumentPtr& document) {
   return joining::without_ending(document->name().str());
 }
 
-Notice failure(const EngineError& error) {
+Notice failure(const EngineError& error, const DocumentPtr& document, const Path& target) {
   log_warn("pdf_editor::organizer", "pages were not written: {}", error.message());
   SharedString text =
       tr(document::has_reason(error) ? "extract.not_written"_text : "extract.failed"_text);
-  if (error == Kind::SameFile) text = tr("extract.own_file");
+  if (error == Kind::SameFile)
+    text = document::taken_failure(document.read(), target, "extract.own_file"_text);
   if (error == Kind::PartlyWritten)
     text = tr_count("split.stopped", error.number,
                     {{"folder", SharedString(error.path.parent_path().filename().string())},
@@ -62,11 +63,13 @@ Task<SharedString> losses(DocumentPtr document, std::vector<Path> files) {
 Task<Result<uint32_t, EngineError>> save_pages(DocumentPtr document, std::vector<PagesFile> files,
                                                engine::ExistingFiles existing,
                                                ui::RunningWork& work) {
+  const Path first = files.front().target;
   const auto written = co_await lanes.run(
       Lane::Blocking, work.job(),
       [engine = document->engine(), id = document->engine_id(), files = std::move(files), existing](
           const JobControl& job) { return joining::save_pages(engine, id, files, existing, job); });
-  if (!written && !written.error().was_cancelled()) work.finish(failure(written.error()));
+  if (!written && !written.error().was_cancelled())
+    work.finish(failure(written.error(), document, first));
   co_return written;
 }
 

@@ -60,6 +60,11 @@ Task<void> change_protection(DocumentPtr document, WindowHandle window) {
         sheet.refuse({});
         continue;
       }
+      if (!co_await document->engine().check_targets({*change.target},
+                                                     engine::ExistingFiles::Replace)) {
+        sheet.refuse(tr("save.open_elsewhere", {{"name", change.target->filename().string()}}));
+        continue;
+      }
     }
 
     auto done =

@@ -60,6 +60,27 @@ class TiledPage {
             Bounds::from_edges(snap(x), snap(y), snap(x + size.width), snap(y + size.height))};
   }
 
+  /// The scale is rounded, so the pictures may end a pixel before the page does, and white paper
+  /// would shine beside a dark slide. Parts of the same tile, moved to the edges, fill that.
+  void fill_edges(const ImageKey& key, const PlacedImage& tile,
+                  std::vector<PlacedImage>& to) const {
+    if (key.is_preview()) return;
+    const Bounds& drawn = tile.bounds;
+    const float right = area_.size.width - drawn.right();
+    const float below = area_.size.height - drawn.bottom();
+    const bool is_last_col = key.col == (width_ - 1) / tile_size && right * device_ > 0.5f;
+    const bool is_last_row = key.row == (height_ - 1) / tile_size && below * device_ > 0.5f;
+    const framework::Point by{is_last_col ? right : 0, is_last_row ? below : 0};
+    const Bounds moved = drawn.moved(by);
+    if (is_last_col)
+      to.push_back({tile.image, moved,
+                    Bounds::from_edges(drawn.right(), drawn.top(), moved.right(), moved.bottom())});
+    if (is_last_row)
+      to.push_back(
+          {tile.image, moved,
+           Bounds::from_edges(drawn.left(), drawn.bottom(), moved.right(), moved.bottom())});
+  }
+
  private:
   /// Huge pages are drawn as large as the engine can.
   static uint32_t scale_for(const engine::PageEntry& page, uint32_t wanted) {
@@ -115,7 +136,9 @@ std::vector<PagePlan> plan_images(PageImages& images, const ViewedPages& viewed)
     bool has_gap = false, is_awaited = !viewed.may_request_tiles;
     auto add = [&](const ImageKey& key) {
       if (auto image = images.find(key)) {
-        tiles.push_back(tiled.place(key, std::move(image)));
+        PlacedImage tile = tiled.place(key, std::move(image));
+        tiled.fill_edges(key, tile, tiles);
+        tiles.push_back(std::move(tile));
       } else {
         has_gap = true;
         is_awaited |= !images.has_failed(key);

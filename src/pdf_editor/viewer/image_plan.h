@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "pdf_editor/viewer/page_images.h"
 #include "pdf_editor/viewer/page_layout.h"
 
@@ -19,7 +21,8 @@ struct ViewedPages {
 
 struct PlacedImage {
   framework::ImagePtr image;
-  framework::Bounds bounds;  ///< from the page's top left corner
+  framework::Bounds bounds;                    ///< from the page's top left corner
+  std::optional<framework::Bounds> part = {};  ///< nothing else of it is drawn
 };
 
 struct PagePlan {

@@ -133,7 +133,9 @@ Element PdfViewer::State::page_element(images::PagePlan plan, Window& window) {
     window.paint(Quad{.bounds = bounds, .fill = white()});
     window.with_content_mask({bounds}, [&] {
       for (const images::PlacedImage& it : plan.images)
-        window.paint(PaintedImage{.image = it.image, .bounds = it.bounds.moved(bounds.origin)});
+        window.with_content_mask({it.part ? it.part->moved(bounds.origin) : bounds}, [&] {
+          window.paint(PaintedImage{.image = it.image, .bounds = it.bounds.moved(bounds.origin)});
+        });
       if (!colors.dim.is_transparent()) window.paint(Quad{.bounds = bounds, .fill = colors.dim});
       for (MultiplyQuad it : overlays) {
         it.bounds = {bounds.origin + it.bounds.origin * zoom, it.bounds.size * zoom};

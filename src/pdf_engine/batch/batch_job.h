@@ -65,6 +65,8 @@ enum class BatchFailure : uint8_t {
   RecognitionFailed,
   ProcessingFailed,
   RedactionUnsaved,  ///< its file still has what was redacted in the open document
+  OpenInTab,         ///< what would be written over
+  Signed,            ///< likewise
   Stopped,           ///< by the user
 };
 /// There was nothing to do: nobody has to look at it.

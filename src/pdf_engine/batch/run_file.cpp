@@ -53,9 +53,10 @@ BatchFailure failure_of(const EngineError& error) {
     case Kind::ReadOnly:
     case Kind::WriteFailed:
     case Kind::ReplaceFailed:
-    case Kind::SameFile:
     case Kind::FileExists:
       return BatchFailure::WriteFailed;
+    case Kind::SameFile:
+      return BatchFailure::OpenInTab;
     case Kind::PartlyWritten:
       return failure_of(*error.inner);
     case Kind::CannotShrink:
@@ -151,7 +152,7 @@ class FileRun {
     // A signature is worth more than what this adds.
     std::error_code is_new;
     if (document_->signed_file && fs::equivalent(*name, input_, is_new))
-      return Err(BatchFailure::ProcessingFailed);
+      return Err(BatchFailure::Signed);
 
     remove_left_parts(name->parent_path());
     part_ = name->parent_path() / (new_part_name() + name->extension().string());

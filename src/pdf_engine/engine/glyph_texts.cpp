@@ -99,7 +99,8 @@ std::vector<GlyphTexts::LeftOut> GlyphTexts::left_out_before(int index) {
        right = letter, letter = font_texts_->before(*letter)) {
     const FontTexts::Letter* left = font_texts_->before(*letter);
     const double before = left ? gap(*left, *letter) : INFINITY, behind = gap(*letter, *right);
-    const bool ends_word = before<behind, is_apart = std::max(before, behind)> blank;
+    const bool ends_word = before < behind;
+    const bool is_apart = std::max(before, behind) > blank;
     left_out.insert(left_out.begin(), {letter->text, ends_word, is_apart, letter->x, letter->y,
                                        letter->end_x, letter->end_y});
   }

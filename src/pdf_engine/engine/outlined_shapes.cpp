@@ -143,7 +143,7 @@ std::vector<OutlinedShape> find_outlined_shapes(FPDF_PAGE page) {
 
 WithoutOutlines::WithoutOutlines(const std::vector<OutlinedShape>& shapes, FPDF_PAGE page,
                                  const DrawingFrame& frame, uint32_t width, uint32_t height) {
-  constexpr double large = 1 << 22, too_large = 1 << 26;
+  constexpr double large = 1 << 22, too_large = 1 << 26;  // in dots
   if (shapes.empty()) return;
   const auto transform = page_transform(page);
   const float page_width = pdfium.FPDF_GetPageWidthF(page);
@@ -155,13 +155,12 @@ WithoutOutlines::WithoutOutlines(const std::vector<OutlinedShape>& shapes, FPDF_
     const double area = window.area(shape);
     const bool is_seen = area > large && window.shows_outline(shape);
     if (!(area > (is_seen ? too_large : large))) continue;
-    Look look{.object = shape.object};
+    Look look{.object = shape.object, .is_seen = is_seen};
     FPDF_BOOL stroke = 0;
     pdfium.FPDFPath_GetDrawMode(shape.object, &look.fill, &stroke);
     pdfium.FPDFPageObj_GetStrokeColor(shape.object, &look.red, &look.green, &look.blue,
                                       &look.alpha);
     looks_.push_back(look);
-    looks_.back().is_seen = is_seen;
     if (!is_seen) {
       pdfium.FPDFPath_SetDrawMode(shape.object, look.fill, false);
       continue;

@@ -35,7 +35,7 @@ class WithoutOutlines {
     FPDF_PAGEOBJECT object;
     int fill;
     unsigned red, green, blue, alpha;  ///< of the outline
-    bool is_seen = false;
+    bool is_seen;                      ///< it is drawn as if it lay on white
   };
   std::vector<Look> looks_;  ///< as they were
 };

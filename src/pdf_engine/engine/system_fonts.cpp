@@ -121,19 +121,20 @@ const LiberationFont* own_font(const void* font) {
   return own == own_fonts.end() ? nullptr : &*own;
 }
 
-void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int pitch,
-               const char* name, FPDF_BOOL* is_exact) {
-  // PDFium takes the bold font for all that is heavier than the usual. It reckons the weight from
-  // the letters' stems, and those of Chinese, Japanese and Korean fonts are a bit heavier. Their
-  // bold letters it makes bolder by itself, whatever the font.
+constexpr int half_bold = 600;
+
+/// PDFium takes the bold font for all that is heavier than the usual. It reckons the weight from
+/// the letters' stems, and those of Chinese, Japanese and Korean fonts are a bit heavier. Their
+/// bold letters it makes bolder by itself, whatever the font.
+int weight_to_ask_for(int weight, int charset) {
   enum : int { Japanese = 128, Korean = 129, Chinese = 134, TraditionalChinese = 136 };
-  constexpr int usual = 400, half_bold = 600;
+  constexpr int usual = 400;
   const bool is_eastern = charset == Japanese || charset == Korean || charset == Chinese ||
                           charset == TraditionalChinese;
-  const int heaviest = is_eastern || weight < half_bold ? usual : weight;
-  if (void* installed = system_fonts->MapFont(system_fonts, std::min(weight, heaviest), italic,
-                                              charset, pitch, name, is_exact))
-    return installed;
+  return is_eastern || weight < half_bold ? std::min(weight, usual) : weight;
+}
+
+FontLook look_of_missing(const char* name, int pitch) {
   constexpr int roman = 16;  // of `pitch`; a font of digits alone is said to have a fixed one
   const FontLook named = pdf::fonts::generic_look({.base_name = name});
   FontLook look = classify_font_name(name);
@@ -142,12 +143,10 @@ void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int
     look.generic = named.generic;
   else if (look.generic == GenericClass::Sans && pitch & roman)
     look.generic = GenericClass::Serif;
-  // It has good letters for the fonts that no file needs to bring. In place of others, those with
-  // serifs are half bold where they ought to be as usual, those of typewriters are no typewriter's,
-  // and the heaviest of all, such as Arial Black, are thin.
-  const bool is_drawn_badly =
-      !pdf::fonts::StandardFont::find(name) &&
-      (look.generic != GenericClass::Sans || (look.bold && weight < half_bold));
+  return look;
+}
+
+bool needs_more_letters() {
   if (!user.needs_more_letters) {
     user.needs_more_letters = false;
     if (const auto file = user.file.lock()) {
@@ -156,7 +155,22 @@ void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int
           file->pages.pages, [&](const auto& page) { return fonts.need_more_letters(page.page); });
     }
   }
-  if (!is_drawn_badly && !*user.needs_more_letters) return nullptr;
+  return *user.needs_more_letters;
+}
+
+void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int pitch,
+               const char* name, FPDF_BOOL* is_exact) {
+  if (void* installed = system_fonts->MapFont(system_fonts, weight_to_ask_for(weight, charset),
+                                              italic, charset, pitch, name, is_exact))
+    return installed;
+  FontLook look = look_of_missing(name, pitch);
+  // PDFium has good letters for the fonts that no file needs to bring. In place of others, those
+  // with serifs are half bold where they ought to be as usual, those of typewriters are no
+  // typewriter's, and the heaviest of all, such as Arial Black, are thin.
+  const bool is_drawn_badly =
+      !pdf::fonts::StandardFont::find(name) &&
+      (look.generic != GenericClass::Sans || (look.bold && weight < half_bold));
+  if (!is_drawn_badly && !needs_more_letters()) return nullptr;
   look.bold |= weight >= half_bold;
   look.italic |= italic != 0;
   const auto font = std::ranges::find(own_fonts, LiberationFont::for_look(look));

@@ -63,6 +63,10 @@ Result<std::string, std::string> OfficePackage::pack() const {
   return bytes;
 }
 
+bool fits_xml(char32_t code) {
+  return (code >= 0x20 || code == '\t') && code != 0xfffe && code != 0xffff;
+}
+
 std::string escaped(std::string_view text) {
   std::string result;
   result.reserve(text.size());
@@ -76,7 +80,7 @@ std::string escaped(std::string_view text) {
       result += "&lt;";
     else if (code == '>')
       result += "&gt;";
-    else if ((code >= 0x20 || code == '\t') && code != 0xfffe && code != 0xffff)
+    else if (fits_xml(code))
       add_character(result, code);
   }
   return result;

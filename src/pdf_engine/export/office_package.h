@@ -27,6 +27,8 @@ class OfficePackage {
   std::vector<Part> parts_;
 };
 
+/// Office programs refuse a file with other characters.
+bool fits_xml(char32_t code);
 /// Text for XML, without the characters that it cannot hold.
 std::string escaped(std::string_view text);
 /// The part that names the document.

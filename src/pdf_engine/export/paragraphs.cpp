@@ -91,6 +91,15 @@ bool has_leader(std::string_view line) {
   return false;
 }
 
+/// "Date: 14 March", "Total HT : 899,40 €"
+bool begins_with_label(std::string_view line) {
+  constexpr size_t longest = 24;
+  const size_t colon = line.substr(0, longest).find(": ");
+  if (colon == line.npos || colon < 2 || is_lower(first_of(line))) return false;
+  const std::string_view label = line.substr(0, colon);
+  return has_letter(label) && !label.contains('(');
+}
+
 bool ends_sentence(std::string_view text) {
   constexpr std::u32string_view closing = U"\"')]\u201d\u2019\u00bb";
   char32_t last = last_of(text);
@@ -167,8 +176,14 @@ class Page {
     if (levels_[i] > 0) return std::abs(line.size - last.size) < 0.08f * line.size;
     if (last.is_bold() && !line.runs.front().bold) return false;
     if (!last.runs.back().bold && line.is_bold() && !is_lower(first_of(text))) return false;
-    if (begins_set_in(i, before, text) || (levels_[i] == 0 && is_in_address(i))) return false;
+    if (begins_set_in(i, before, text) || have_labels(before, text) || is_in_list(i)) return false;
     return is_lower(first_of(text)) || !would_fit(i - 1, line);
+  }
+
+  /// A line of a list or an address, or the one before the next label: it goes on nowhere else.
+  bool ends_item(size_t i) const {
+    return is_in_list(i) || (i + 1 < lines_.size() && is_close(i + 1) &&
+                             have_labels(lines_[i].text(), lines_[i + 1].text()));
   }
 
   bool is_single(size_t i) const { return i < lines_.size() && !continues(i) && !continues(i + 1); }
@@ -188,11 +203,18 @@ class Page {
   }
 
  private:
+  static bool have_labels(std::string_view before, std::string_view text) {
+    return begins_with_label(before) && begins_with_label(text);
+  }
+  bool is_in_list(size_t i) const {
+    return levels_[i] == 0 && (is_in_address(i) || is_set_right(i));
+  }
+
   /// A few lines that begin below one another with names and numbers: "Ann Smith", "12 High
-  /// Street". They may be the only ones there, so that nothing else shows how wide their column is.
+  /// Street", or where the next word had room. They may be the only ones there, so that nothing
+  /// else shows how wide their column is.
   bool is_in_address(size_t i) const {
     constexpr size_t fewest = 3, most = 7;
-    constexpr float widest = 18;
     const auto goes_on = [&](size_t k) {
       const PackedLine &last = lines_[k - 1], &line = lines_[k];
       return is_close(k) && levels_[k] == levels_[k - 1] && line.turn == last.turn &&
@@ -202,18 +224,40 @@ class Page {
     while (first > 0 && i - first < most && goes_on(first)) --first;
     while (end < lines_.size() && end - i < most && goes_on(end)) ++end;
     if (end - first < fewest || end - first > most) return false;
-    bool has_number = false;
+    float widest_right = 0;
+    for (size_t k = first; k < end; ++k) widest_right = std::max(widest_right, lines_[k].right);
+    bool has_number = false, had_room = false;
     for (size_t k = first; k < end; ++k) {
       const std::string text = lines_[k].text();
       const auto begins = static_cast<UChar32>(first_of(text));
-      if (lines_[k].has_cells || lines_[k].right - lines_[k].left > widest * lines_[k].size ||
-          std::string_view(".!?:;").contains(text.back()) || !has_letter(text) ||
+      if (lines_[k].has_cells || !is_short(lines_[k]) ||
+          std::string_view(".!?:;").contains(text.back()) ||
+          !(has_letter(text) || text.front() == '+') ||  // +49 431 555 0182
           (u_isalpha(begins) && !u_isupper(begins) && !text.contains('@')))
         return false;
       has_number |= k > first && is_digit(text.front());
+      had_room |= k > first && lines_[k - 1].right + 0.25f * lines_[k].size + lines_[k].first_word <
+                                   widest_right - 0.3f * lines_[k].size;
     }
-    return has_number;
+    return has_number || had_room;
   }
+
+  /// Lines that only end below one another, as a sender's address at the right margin does.
+  bool is_set_right(size_t i) const {
+    constexpr size_t fewest = 3;
+    const auto goes_on = [&](size_t k) {
+      const PackedLine &last = lines_[k - 1], &line = lines_[k];
+      return is_short(line) && is_short(last) && is_close(k) && levels_[k] == levels_[k - 1] &&
+             line.turn == last.turn && std::abs(line.right - last.right) < 0.3f * line.size &&
+             std::abs(line.left - last.left) > 0.3f * line.size && !is_lower(first_of(line.text()));
+    };
+    size_t first = i, end = i + 1;
+    while (first > 0 && goes_on(first)) --first;
+    while (end < lines_.size() && goes_on(end)) ++end;
+    return end - first >= fewest;
+  }
+
+  static bool is_short(const PackedLine& line) { return line.right - line.left < 18 * line.size; }
 
   /// "set to the value" and "4. As before": the line before is full, and its sentence goes on.
   bool is_number_in_sentence(size_t i, std::string_view before, std::string_view text) const {
@@ -413,9 +457,12 @@ void ParagraphFinder::add_page(const std::vector<PackedLine>& lines) {
           page.continues(i + 1) || (levels[i] == 0 && ends_sentence(line.text()));
       // "printf writes a text" may begin a section.
       const bool is_below_heading = i > 1 && levels[i - 1] > 0;
+      // So may a letter below "Dear Ann,".
+      const bool is_below_greeting = i > 0 && last_of(lines[i - 1].text()) == ',' &&
+                                     std::abs(lines[i - 1].left - line.left) < 0.5f * line.size;
       if (levels[i] == 0 && is_lower(first_of(line.text())) && is_running_text &&
           !is_below_heading) {
-        constexpr size_t farthest = 12;
+        const size_t farthest = is_below_greeting ? 1 : 12;
         for (size_t k = paragraphs_.size(); k-- > 0 && k + farthest >= paragraphs_.size();) {
           if (!ends_[k].is_open || std::abs(ends_[k].size - line.size) > 0.05f * line.size)
             continue;
@@ -436,7 +483,7 @@ void ParagraphFinder::add_page(const std::vector<PackedLine>& lines) {
     ends_[current] = {line.size, ends_here && levels[i] == 0 &&
                                      line.right - line.left > 12 * line.size &&
                                      !ends_sentence(line.text()) && !has_leader(line.text()) &&
-                                     !page.would_fit(i, line)};
+                                     !page.would_fit(i, line) && !page.ends_item(i)};
   }
   ++page_;
 }

@@ -139,16 +139,21 @@ bool is_bold(const Letters& letters) {
 
 uint32_t header_rows(const Table& table) {
   const auto& rows = table.rows;
+  const bool comma = uses_decimal_comma(rows);
+  // Years are names of columns, but money is no name: "Total" with its amount may be bold, too.
+  const auto is_money = [&](const std::string& cell) {
+    const CellValue value = cell_value(cell, comma);
+    return value.kind == CellValue::Kind::Number && value.format.contains('"');
+  };
   uint32_t bold = 0;
   for (; bold < rows.size(); ++bold) {
     bool has_text = false, all_bold = true;
     for (size_t column = 0; column < rows[bold].size(); ++column)
       if (!rows[bold][column].empty()) has_text = true, all_bold &= table.bold[bold][column];
-    if (!has_text || !all_bold) break;
+    if (!has_text || !all_bold || std::ranges::any_of(rows[bold], is_money)) break;
   }
   if (bold > 0 && bold < rows.size()) return std::min(bold, 3u);
 
-  const bool comma = uses_decimal_comma(rows);
   const auto is_typed = [&](const std::string& cell) { return cell_value(cell, comma).is_typed(); };
   if (rows.empty() || std::ranges::any_of(rows.front(), is_typed) ||
       std::ranges::all_of(rows.front(), &std::string::empty))

@@ -11,18 +11,19 @@
 #include "foundation/lower_case.h"
 #include "foundation/utf8.h"
 #include "pdf_engine/export/cell_value.h"
+#include "pdf_engine/export/office_package.h"
 #include "platform/file_descriptor.h"
 #include "platform/read_file.h"
 
 namespace pdf_editor::exports {
 namespace {
 
-/// What a cell can hold: no control characters, and not more than the format allows.
+/// What a cell can hold: no more than the format allows.
 std::string cell_text(std::string_view text) {
   constexpr size_t most = 32767;
   std::string result;
-  for (const char c : text)
-    if (static_cast<uint8_t>(c) >= 0x20 || c == '\t') result += c;
+  while (!text.empty())
+    if (const uint32_t code = take_character(text); fits_xml(code)) add_character(result, code);
   result.resize(foundation::first_characters(result, most).size());
   return result;
 }

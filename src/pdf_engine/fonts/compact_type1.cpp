@@ -11,7 +11,7 @@
 
 #include "pdf_engine/fonts/compact_font.h"
 #include "pdf_engine/fonts/outlines.h"
-#include "pdf_engine/fonts/type1.h"
+#include "pdf_engine/fonts/type1_runner.h"
 #include "pdf_engine/pdf/parse.h"
 
 namespace pdf_editor::pdf::fonts {
@@ -19,13 +19,12 @@ namespace {
 
 /// 65536 is one unit of the letter's grid.
 using Fixed = int64_t;
-constexpr Fixed one = 0x10000, farthest = INT16_MAX * one;
+constexpr Fixed one = Type1Runner<Fixed>::one;
 
-struct Point {
+struct FixedPoint {
   Fixed x = 0, y = 0;
-  Point operator+(Point by) const { return {x + by.x, y + by.y}; }
-  Point operator-(Point by) const { return {x - by.x, y - by.y}; }
-  bool operator==(const Point&) const = default;
+  FixedPoint operator-(FixedPoint by) const { return {x - by.x, y - by.y}; }
+  bool operator==(const FixedPoint&) const = default;
 };
 
 /// Where a letter has an edge or a stroke that should fall on whole pixels.
@@ -39,199 +38,38 @@ using Stems = std::set<Stem>;
 struct Letter {
   struct Piece {
     enum class Kind : uint8_t { Move, Line, Curve, Stems } kind;
-    std::array<Point, 3> points = {};  ///< the last one used is where it goes
-    size_t stems = 0;                  ///< those that count from here on
+    std::array<FixedPoint, 3> points = {};  ///< the last one used is where it goes
+    size_t stems = 0;                       ///< those that count from here on
   };
   Fixed width = 0;
   std::vector<Piece> pieces;
   std::vector<Stems> stems{1};
 };
 
-/// Follows a letter's program and notes what it does.
-class Follower {
+/// Notes what the program of a letter does.
+class Recorder : public Type1Runner<Fixed> {
  public:
-  explicit Follower(const Type1Letters& font) : font_(font) {}
-
-  /// False when it does something that the other format has no word for.
-  bool run(std::string_view program) {
-    constexpr int deepest = 10;
-    constexpr size_t most_steps = 100'000;  // parts may call each other again and again
-    if (++depth_ > deepest) return false;
-    size_t at = 0;
-    const auto next = [&] { return at < program.size() ? static_cast<uint8_t>(program[at++]) : 0; };
-    while (at < program.size() && !is_done_) {
-      if (++steps_ > most_steps) return false;
-      const int code = next();
-      if (code >= 32) {
-        stack_.push_back(type1_number(code, next) * one);
-        if (stack_.size() > 100) return false;
-      } else if (code == 10) {
-        const Fixed part = pop() / one;
-        if (part < 0 || part >= static_cast<Fixed>(font_.parts().size()) ||
-            !run(font_.parts()[static_cast<size_t>(part)]))
-          return false;
-      } else if (code == 11) {
-        break;
-      } else if (code == 12) {
-        if (!run_rare(next())) return false;
-      } else {
-        if (!run_one(code)) return false;
-        stack_.clear();
-      }
-    }
-    --depth_;
-    return true;
-  }
-  bool is_done() const { return is_done_; }
+  using Type1Runner::Type1Runner;
 
   Letter letter;
 
  private:
   using Kind = Letter::Piece::Kind;
 
-  Fixed pop() {
-    if (stack_.empty()) return 0;
-    const Fixed value = stack_.back();
-    stack_.pop_back();
-    return value;
+  static FixedPoint place(Point at) { return {at.x, at.y}; }
+  void move_to(Point to) override { letter.pieces.push_back({Kind::Move, {place(to)}}); }
+  void line_to(Point to) override { letter.pieces.push_back({Kind::Line, {place(to)}}); }
+  void curve_to(Point first, Point second, Point to) override {
+    letter.pieces.push_back({Kind::Curve, {place(first), place(second), place(to)}});
   }
-  Fixed operand(size_t i) const { return i < stack_.size() ? stack_[i] : 0; }
-  bool is_near() const { return std::max(std::abs(at_.x), std::abs(at_.y)) < farthest; }
-
-  bool move(Fixed x, Fixed y) {
-    at_ = at_ + Point{x, y};
-    if (is_flat_curve_)
-      flat_curve_.push_back(at_);
-    else
-      letter.pieces.push_back({Kind::Move, {at_}});
-    return is_open_ = is_near();
+  void set_advance(Fixed advance) override { letter.width = advance; }
+  void add_stem(bool is_vertical, Fixed at, Fixed width) override {
+    letter.stems.back().insert({is_vertical, at, width});
   }
-  bool line(Fixed x, Fixed y) {
-    at_ = at_ + Point{x, y};
-    letter.pieces.push_back({Kind::Line, {at_}});
-    return is_open_ && is_near();
-  }
-  bool curve(Point first, Point second, Point third) {
-    first = at_ + first, second = first + second, at_ = second + third;
-    letter.pieces.push_back({Kind::Curve, {first, second, at_}});
-    return is_open_ && is_near();
-  }
-  void stem(bool is_vertical, size_t i) {
-    const Fixed origin = is_vertical ? origin_.x : origin_.y;
-    letter.stems.back().insert({is_vertical, origin + operand(i), operand(i + 1)});
-  }
-
-  bool run_one(int code) {
-    switch (code) {
-      case 1:
-      case 3:
-        return stem(code == 3, 0), true;
-      case 4:
-        return move(0, operand(0));
-      case 5:
-        return line(operand(0), operand(1));
-      case 6:
-        return line(operand(0), 0);
-      case 7:
-        return line(0, operand(0));
-      case 8:
-        return curve({operand(0), operand(1)}, {operand(2), operand(3)}, {operand(4), operand(5)});
-      case 9:
-        is_open_ = false;
-        return true;
-      case 13:
-        at_ = origin_ = offset_ + Point{operand(0), 0};
-        letter.width = operand(1);
-        return true;
-      case 14:
-        return is_done_ = true;
-      case 21:
-        return move(operand(0), operand(1));
-      case 22:
-        return move(operand(0), 0);
-      case 30:
-        return curve({0, operand(0)}, {operand(1), operand(2)}, {operand(3), 0});
-      case 31:
-        return curve({operand(0), 0}, {operand(1), operand(2)}, {0, operand(3)});
-      default:
-        return false;
-    }
-  }
-
-  bool run_rare(int code) {
-    if (code == 12) {
-      const Fixed by = pop(), value = pop();
-      if (by == 0) return false;
-      const double result = static_cast<double>(value) / static_cast<double>(by) * one;
-      if (!(std::abs(result) < farthest)) return false;
-      stack_.push_back(std::llround(result));
-      return true;
-    }
-    if (code == 16) return call_other();
-    if (code == 17) {
-      stack_.push_back(answers_.empty() ? 0 : answers_.back());
-      if (!answers_.empty()) answers_.pop_back();
-      return true;
-    }
-    if (code == 6) return join_letters();
-    if (code == 1 || code == 2)
-      for (size_t i = 0; i < 6; i += 2) stem(code == 1, i);
-    stack_.clear();
-    // 0 is a hint of old, 33 says where a flat curve ended. Left are letters that lead upwards.
-    return code <= 2 || code == 33;
-  }
-
-  /// A letter and its accent.
-  bool join_letters() {
-    const Fixed width = letter.width;
-    const Point accent{origin_.x + operand(1) - operand(0), origin_.y + operand(2)};
-    const std::string* programs[] = {font_.standard_letter(operand(3) / one),
-                                     font_.standard_letter(operand(4) / one)};
-    for (const std::string* program : programs) {
-      if (!program) return false;
-      offset_ = program == programs[0] ? Point() : accent;
-      start_stems();
-      stack_.clear();
-      is_done_ = false;
-      if (!run(*program) || !is_done_) return false;
-    }
-    letter.width = width;
-    return true;
-  }
-
-  void start_stems() {
+  void start_stems() override {
     letter.pieces.push_back({Kind::Stems, {}, letter.stems.size()});
     letter.stems.emplace_back();
   }
-
-  bool call_other() {
-    const Fixed which = pop() / one, count = pop() / one;
-    if (count < 0 || count > static_cast<Fixed>(stack_.size())) return false;
-    answers_.clear();
-    for (Fixed i = 0; i < count; ++i) answers_.push_back(pop());
-    if (which == 0) {
-      is_flat_curve_ = false;
-      // The first point is only there to measure from.
-      if (flat_curve_.size() != 7) return false;
-      for (const size_t i : {1, 4})
-        letter.pieces.push_back(
-            {Kind::Curve, {flat_curve_[i], flat_curve_[i + 1], flat_curve_[i + 2]}});
-    } else if (which == 1) {
-      is_flat_curve_ = true, flat_curve_.clear();
-    } else if (which == 3) {
-      start_stems();
-    }
-    return which >= 0 && which <= 3;
-  }
-
-  const Type1Letters& font_;
-  std::vector<Fixed> stack_, answers_;
-  std::vector<Point> flat_curve_;
-  Point at_;
-  Point origin_, offset_;
-  size_t steps_ = 0;
-  int depth_ = 0;
-  bool is_flat_curve_ = false, is_open_ = false, is_done_ = false;
 };
 
 void add_bytes(std::string& bytes, uint64_t value, size_t count) {
@@ -283,7 +121,7 @@ class LetterWriter {
     add_bytes(program_, static_cast<uint64_t>(value), 4);
     if (value > INT32_MAX || value < INT32_MIN) fits_ = false;
   }
-  void push(Point point) { push(point.x), push(point.y); }
+  void push(FixedPoint point) { push(point.x), push(point.y); }
   void finish(int operation) {
     program_ += static_cast<char>(operation);
     numbers_ = 0;
@@ -333,7 +171,7 @@ class LetterWriter {
         if (changes_stems_ && at_ != std::nullopt) choose_stems(piece.stems);
         ++i;
       } else if (piece.kind == Kind::Move) {
-        const Point by = piece.points[0] - at_.value_or(Point());
+        const FixedPoint by = piece.points[0] - at_.value_or(FixedPoint());
         if (by.x != 0 || by.y == 0) push(by.x);
         if (by.y != 0) push(by.y);
         finish(by.y == 0 ? 22 : by.x == 0 ? 4 : 21);
@@ -373,7 +211,7 @@ class LetterWriter {
 
   size_t write_curves(size_t i) {
     struct Curve {
-      Point first, second, third;
+      FixedPoint first, second, third;
     };
     const auto by = [&] {
       const auto& points = letter_.pieces[i].points;
@@ -430,7 +268,7 @@ class LetterWriter {
   const Letter& letter_;
   std::vector<Stem> stems_;
   std::string program_, mask_;
-  std::optional<Point> at_;
+  std::optional<FixedPoint> at_;
   size_t numbers_ = 0;
   bool changes_stems_ = false, fits_ = true;
 };
@@ -583,6 +421,25 @@ bool is_usual(std::string_view clear, std::vector<double> matrix) {
          (paint.empty() || paint[0] == 0) && clear.find("/WeightVector") == clear.npos;
 }
 
+/// Answers how wide most letters are; nothing when the new format has no word for what they do.
+std::optional<Fixed> record(const Type1Letters& font, const std::vector<std::string_view>& names,
+                            std::vector<Letter>& letters) {
+  std::map<Fixed, size_t> widths;
+  for (size_t i = 0; i < names.size(); ++i) {
+    const auto program = font.programs().find(names[i]);
+    if (program == font.programs().end()) continue;
+    Recorder recorder(font);
+    recorder.run(program->second);
+    if (!recorder.was_plain()) return std::nullopt;
+    letters[i] = std::move(recorder.letter);
+    if (const Fixed width = letters[i].width; width % one == 0 && std::abs(width) < INT16_MAX * one)
+      ++widths[width];
+  }
+  const auto usual =
+      std::ranges::max_element(widths, {}, [](const auto& entry) { return entry.second; });
+  return usual == widths.end() ? 0 : usual->first;
+}
+
 }  // namespace
 
 std::optional<std::string> compact_type1(std::string_view font) {
@@ -606,22 +463,11 @@ std::optional<std::string> compact_type1(std::string_view font) {
   if (names.size() > UINT16_MAX || encoded > UINT8_MAX) return std::nullopt;
 
   std::vector<Letter> drawn(names.size());
-  std::map<Fixed, size_t> widths;
-  for (size_t i = 0; i < names.size(); ++i) {
-    const auto found = letters->programs().find(names[i]);
-    if (found == letters->programs().end()) continue;
-    Follower follower(*letters);
-    if (!follower.run(found->second) || !follower.is_done()) return std::nullopt;
-    drawn[i] = std::move(follower.letter);
-    if (drawn[i].width % one == 0 && std::abs(drawn[i].width) < INT16_MAX * one)
-      ++widths[drawn[i].width];
-  }
-  const auto usual =
-      std::ranges::max_element(widths, {}, [](const auto& entry) { return entry.second; });
-  const Fixed usual_width = usual == widths.end() ? 0 : usual->first;
+  const auto usual_width = record(*letters, names, drawn);
+  if (!usual_width) return std::nullopt;
   std::vector<std::string> programs;
   for (const Letter& letter : drawn) {
-    auto written = LetterWriter::write(letter, usual_width);
+    auto written = LetterWriter::write(letter, *usual_width);
     if (!written) return std::nullopt;
     programs.push_back(std::move(*written));
   }
@@ -655,7 +501,7 @@ std::optional<std::string> compact_type1(std::string_view font) {
   std::optional<size_t> notice_number;
   if (notice && notice->string()) notice_number = number_of(*notice->string());
   const std::vector<double> box = numbers_of(clear, "/FontBBox");
-  const std::string hints = shared_hints(type1_private_part(font), usual_width);
+  const std::string hints = shared_hints(type1_private_part(font), *usual_width);
   const std::string list = list_of(programs);
   // Its length does not depend on the places in it.
   const auto whole = [&](size_t start) {

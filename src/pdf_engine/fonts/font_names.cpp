@@ -214,18 +214,15 @@ std::string name_among_latin_modern(std::string_view name) {
     const std::string size(name.substr(0, dash));
     std::string_view style = name.substr(dash);
     style = style.substr(0, style.find('-', 1));
-    const bool is_bold = style.find("Bold") != style.npos;
-    const bool is_slanted = style.find("Italic") != style.npos ||
-                            style.find("Oblique") != style.npos ||
-                            style.find("Slant") != style.npos;
-    const bool is_light = style.find("Light") != style.npos;
-    const std::string_view slanted = own == "LMRoman" || own == "LMMono" ? "Italic" : "Oblique";
-    if (own == "LMMono" && (is_bold || is_light))
-      return fmt::format("LMMonoLt{}-{}{}", size, is_bold ? "Bold" : "",
-                         is_slanted ? "Oblique"
-                         : is_bold  ? ""
-                                    : "Regular");
-    return fmt::format("{}{}-{}{}", own, size, is_bold ? "Bold" : "",
+    const bool is_bold = style.contains("Bold");
+    const bool is_slanted =
+        style.contains("Italic") || style.contains("Oblique") || style.contains("Slant");
+    // Bold letters of typewriters belong to the family of the light ones.
+    const std::string_view family =
+        own == "LMMono" && (is_bold || style.contains("Light")) ? "LMMonoLt" : own;
+    const std::string_view slanted =
+        family == "LMRoman" || family == "LMMono" ? "Italic" : "Oblique";
+    return fmt::format("{}{}-{}{}", family, size, is_bold ? "Bold" : "",
                        is_slanted ? slanted
                        : is_bold  ? ""
                                   : "Regular");
@@ -349,9 +346,9 @@ FontLook generic_look(const FontFacts& font) {
                text,
                {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion", "palatino",
                 "palladio", "pagella", "schola", "century", "utopia", "charter", "book", "caslon",
-                "baskerville", "csln", "venturis", "libertine", "lmmath", "song", "kai", "simsun",
-                "mingliu", "mincho", "hiramin", "kozmin", "ryumin", "batang", "myeongjo", "myungjo",
-                "nanummj", "outbt", "gbsn", "gkai", "bsmi", "bkai",
+                "baskerville", "csln", "venturis", "libertine", "lmmath", "plmath", "song", "kai",
+                "simsun", "mingliu", "mincho", "hiramin", "kozmin", "ryumin", "batang", "myeongjo",
+                "myungjo", "nanummj", "outbt", "gbsn", "gkai", "bsmi", "bkai",
                 // Ming, Song and Kai, as Chinese and Japanese computers write them
                 "\xa9\xfa\xc5\xe9", "\xb7\xa2\xc5\xe9", "\xcb\xce\xcc\xe5", "\xbf\xac\xcc\xe5",
                 "\x96\xbe\x92\xa9"}) ||

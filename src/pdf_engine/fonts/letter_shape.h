@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <vector>
@@ -20,6 +21,15 @@ struct LetterShape {
   std::vector<Step> steps;
   float advance = 0;
   bool is_dotted = false;  ///< a picture of the letter, a box for dots side by side
+
+  /// How far it reaches up.
+  float top() const {
+    float top = 0;
+    for (const Step& step : steps)
+      if (step.kind != Step::Kind::Close)
+        top = std::max(top, step.points[step.kind == Step::Kind::Curve ? 2 : 0].y);
+    return top;
+  }
 };
 
 }  // namespace pdf_editor::pdf::fonts

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/split.h"
 #include "pdf_engine/fonts/liberation.h"
 #include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/fonts/system_font.h"
@@ -115,7 +116,7 @@ struct Cut {
   float middle() const { return (left + right) / 2; }
 };
 
-Cut cut(const LetterShape& shape, float scale, float stretch) {
+Cut cut_letter(const LetterShape& shape, float scale, float stretch) {
   auto edges = edges_of(shape, scale);
   Cut cut{.advance = shape.advance * scale * stretch, .ink = {}};
   float bottom = INFINITY;
@@ -133,45 +134,34 @@ Cut cut(const LetterShape& shape, float scale, float stretch) {
   return cut;
 }
 
-float top_of(const LetterShape& shape) {
-  float top = 0;
-  for (const LetterShape::Step& step : shape.steps)
-    if (step.kind != LetterShape::Step::Kind::Close)
-      top = std::max(top, step.points[step.kind == LetterShape::Step::Kind::Curve ? 2 : 0].y);
-  return top;
-}
+/// A letter of the page, and the same one of another font.
+struct Pair {
+  char32_t character;
+  const Cut* shape;
+  LetterShape drawn;
 
-/// How a font would do that draws its letters with `draw`.
-template <class Draw>
-std::optional<StandIn> compare(const std::map<char32_t, Cut>& letters, const FontLook& look,
-                               double surprise, Draw draw) {
+  bool is_among(std::u32string_view letters) const { return letters.contains(character); }
+};
+
+/// How large and how wide the other font must be set.
+struct Fit {
+  float scale, high_scale, stretch;
+};
+
+std::optional<Fit> fit_of(const std::vector<Pair>& pairs, bool is_typewriter) {
   constexpr size_t fewest = 3;
+  // Most digits may be as low as small letters.
   constexpr std::u32string_view low_letters = U"acemnorsuvwxzαεικνοπστυωавгезиклмнопстхцчшэюя",
-                                round = U"bcdeopqCGOQ0θορσφΘΟΦеорсфэОСФЭ";
-  // Some letters of any typewriter have feet.
-  const bool is_typewriter = look.generic == GenericClass::Monospace;
-  const std::u32string_view footed =
-      is_typewriter ? U"hkmnHKMNPTY" : U"fhiklmnrFHIKMNPTYΗΙΚΜΝΠΡΤΥгийкмнпцшщГИЙКМНПРТШ";
-  struct Pair {
-    char32_t character;
-    const Cut* shape;
-    LetterShape drawn;
-  };
-  std::vector<Pair> pairs;
+                                low_digits = U"01234579";
   float low = 0, own_low = 0, high = 0, own_high = 0, capital = 0, own_capital = 0;
   float width = 0, own_width = 0;
-  for (const auto& [character, shape] : letters) {
-    LetterShape other = draw(character);
-    if (other.steps.empty()) continue;
-    const float top = shape.top, own_top = top_of(other);
-    if (low_letters.find(character) != low_letters.npos) low += top, own_low += own_top;
-    if (character >= U'A' && character <= U'Z') capital += top, own_capital += own_top;
-    // Most digits may be as low as small letters.
-    constexpr std::u32string_view low_digits = U"01234579";
-    if (low_digits.find(character) == low_digits.npos)
+  for (const Pair& pair : pairs) {
+    const float top = pair.shape->top, own_top = pair.drawn.top();
+    if (pair.is_among(low_letters)) low += top, own_low += own_top;
+    if (pair.character >= U'A' && pair.character <= U'Z') capital += top, own_capital += own_top;
+    if (!pair.is_among(low_digits))
       high = std::max(high, top), own_high = std::max(own_high, own_top);
-    width += shape.advance, own_width += other.advance;
-    pairs.push_back({character, &shape, std::move(other)});
+    width += pair.shape->advance, own_width += pair.drawn.advance;
   }
   if (pairs.size() < fewest || !(own_high > 0) || !(width > 0) || !(own_width > 0))
     return std::nullopt;
@@ -194,7 +184,17 @@ std::optional<StandIn> compare(const std::map<char32_t, Cut>& letters, const Fon
     if (const float other = capital / own_capital, part = std::abs(other / scale - 1);
         part > clearly && part < most)
       high_scale = other;
+  return Fit{scale, high_scale, stretch};
+}
 
+/// As a part of the ink; nothing if there is none.
+std::optional<float> difference_of(const std::vector<Pair>& pairs, const Fit& fit,
+                                   GenericClass generic) {
+  constexpr std::u32string_view round = U"bcdeopqCGOQ0θορσφΘΟΦеорсфэОСФЭ";
+  // Some letters of any typewriter have feet.
+  const std::u32string_view footed = generic == GenericClass::Monospace
+                                         ? U"hkmnHKMNPTY"
+                                         : U"fhiklmnrFHIKMNPTYΗΙΚΜΝΠΡΤΥгийкмнпцшщГИЙКМНПРТШ";
   float ink = 0, own_ink = 0, shared = 0;
   // How much wider stems are where they stand on the line: that makes a serif.
   float foot = 0, stem = 0, own_foot = 0, own_stem = 0;
@@ -202,18 +202,18 @@ std::optional<StandIn> compare(const std::map<char32_t, Cut>& letters, const Fon
   float thin = 0, own_thin = 0;
   // How much further to the right one lies than the other, the higher, the more.
   float slant = 0, reach = 0;
-  for (const auto& [character, shape, drawn] : pairs) {
-    const Cut other = cut(drawn, scale, stretch);
-    const float shift = shape->middle() - other.middle();
+  for (const Pair& pair : pairs) {
+    const Cut &shape = *pair.shape, other = cut_letter(pair.drawn, fit.scale, fit.stretch);
+    const float shift = shape.middle() - other.middle();
     constexpr size_t stem_row = 22;
-    if (footed.find(character) != footed.npos) {
-      foot += shape->foot, stem += length_of(shape->ink[stem_row]);
+    if (pair.is_among(footed)) {
+      foot += shape.foot, stem += length_of(shape.ink[stem_row]);
       own_foot += other.foot, own_stem += length_of(other.ink[stem_row]);
     }
-    if (round.find(character) != round.npos) thin += shape->thin, own_thin += other.thin;
-    const float half = std::min(shape->top, other.top) / 2;
+    if (pair.is_among(round)) thin += shape.thin, own_thin += other.thin;
+    const float half = std::min(shape.top, other.top) / 2;
     for (size_t row = 0; row < rows; ++row) {
-      const Ink &here = shape->ink[row], &there = other.ink[row];
+      const Ink &here = shape.ink[row], &there = other.ink[row];
       const float length = length_of(here), own_length = length_of(there);
       ink += length, own_ink += own_length;
       shared += 2 * shared_length(here, there, shift);
@@ -229,7 +229,7 @@ std::optional<StandIn> compare(const std::map<char32_t, Cut>& letters, const Fon
   const float weight = own_ink > ink ? 1.1f : 0.5f;
   constexpr float serifs = 0.3f, widths = 0.25f, slants = 0.8f, straight = 0.04f, even = 0.08f;
   float difference = 1 - shared / (ink + own_ink) + weight * std::abs(std::log(ink / own_ink)) +
-                     widths * std::abs(std::log(stretch)) +
+                     widths * std::abs(std::log(fit.stretch)) +
                      slants * std::max(0.f, std::abs(slant / reach) - straight);
   // Without one they may be a bit narrower there, when their ends are round.
   if (stem > 0 && own_stem > 0)
@@ -238,15 +238,29 @@ std::optional<StandIn> compare(const std::map<char32_t, Cut>& letters, const Fon
         std::abs(std::log(std::max(1.f, foot / stem) / std::max(1.f, own_foot / own_stem)));
   // Slanted ones have theirs at the top.
   constexpr float certain = 1.6f, another = 0.15f;
-  if (look.generic == GenericClass::Sans && foot > certain * stem) difference += another;
+  if (generic == GenericClass::Sans && foot > certain * stem) difference += another;
   if (thin > 0 && own_thin > 0)
     difference +=
         serifs *
         std::max(0.f, std::abs(std::log(thin / own_thin) - std::log(ink / own_ink)) - even);
+  return difference;
+}
+
+/// How a font would do that draws its letters with `draw`.
+template <class Draw>
+std::optional<StandIn> compare(const std::map<char32_t, Cut>& letters, const FontLook& look,
+                               double surprise, Draw draw) {
+  std::vector<Pair> pairs;
+  for (const auto& [character, shape] : letters)
+    if (LetterShape drawn = draw(character); !drawn.steps.empty())
+      pairs.push_back({character, &shape, std::move(drawn)});
+  const auto fit = fit_of(pairs, look.generic == GenericClass::Monospace);
+  auto difference = fit ? difference_of(pairs, *fit, look.generic) : std::nullopt;
+  if (!difference) return std::nullopt;
   // The worse they fit, the less their shapes tell.
   constexpr float good = 0.3f, much = 10;
-  difference += static_cast<float>(surprise) * (1 + much * std::max(0.f, difference - good));
-  return StandIn{look, scale, high_scale, stretch, difference};
+  *difference += static_cast<float>(surprise) * (1 + much * std::max(0.f, *difference - good));
+  return StandIn{look, fit->scale, fit->high_scale, fit->stretch, *difference};
 }
 
 /// Other fonts that the program's packages bring, or that most computers have.
@@ -285,12 +299,12 @@ FontLook look_of(std::string_view name, GenericClass generic) {
 }
 
 /// Some are enough, small ones rather than capitals and digits. Worn ones have thousands of edges.
-std::map<char32_t, Cut> cut(const DrawnLetters& all) {
+std::map<char32_t, Cut> cut_letters(const DrawnLetters& all) {
   constexpr size_t enough = 24, most_steps = 1500;
   std::map<char32_t, Cut> letters;
   for (auto letter = all.rbegin(); letter != all.rend() && letters.size() < enough; ++letter)
     if (letter->second.steps.size() <= most_steps || letter->second.is_dotted)
-      letters.emplace(letter->first, cut(letter->second, 1, 1));
+      letters.emplace(letter->first, cut_letter(letter->second, 1, 1));
   return letters;
 }
 
@@ -300,11 +314,11 @@ std::optional<StandIn> likeness(const DrawnLetters& letters, std::string_view na
                                 const FontLook& look) {
   const auto font = SystemFont::named(name, look);
   if (!font) return std::nullopt;
-  return compare(cut(letters), look, 0, [&](char32_t c) { return font->letter_shape(c); });
+  return compare(cut_letters(letters), look, 0, [&](char32_t c) { return font->letter_shape(c); });
 }
 
 std::vector<StandIn> stand_ins(const DrawnLetters& all, const Surprise& surprise) {
-  const auto letters = cut(all);
+  const auto letters = cut_letters(all);
   std::optional<StandIn> built_in;
   for (const LiberationFont& font : all_liberation_fonts()) {
     const FontLook look{font.bold, font.italic, static_cast<GenericClass>(font.family)};
@@ -321,10 +335,8 @@ std::vector<StandIn> stand_ins(const DrawnLetters& all, const Surprise& surprise
   constexpr double nearer = 0.95, near = 0.15;
   std::vector<StandIn> found;
   if (built_in->difference > near)
-    for (auto [generic, names] : usual_fonts)
-      while (!names.empty()) {
-        const std::string_view name = names.substr(0, names.find(' '));
-        names.remove_prefix(std::min(name.size() + 1, names.size()));
+    for (const auto& [generic, names] : usual_fonts)
+      for (const std::string_view name : foundation::split(names, ' ')) {
         const FontLook look = look_of(name, generic);
         const auto doubt = surprise(look);
         const auto font = doubt ? SystemFont::named(name, look) : std::nullopt;

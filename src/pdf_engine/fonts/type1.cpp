@@ -1,11 +1,11 @@
 #include "pdf_engine/fonts/type1.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
 
 #include "pdf_engine/fonts/encodings.h"
 #include "pdf_engine/fonts/glyph_names.h"
+#include "pdf_engine/fonts/type1_runner.h"
 #include "pdf_engine/pdf/parse.h"
 
 namespace pdf_editor::pdf::fonts {
@@ -50,6 +50,28 @@ std::optional<std::string_view> read_bytes(std::string_view text, size_t& positi
   position = start + *length;
   return text.substr(start, *length);
 }
+
+/// Draws one letter.
+class Pen : public Type1Runner<float> {
+ public:
+  Pen(const Type1Letters& font, float scale) : Type1Runner(font), scale_(scale) {}
+
+  LetterShape shape;
+
+ private:
+  using Kind = LetterShape::Step::Kind;
+
+  void move_to(Point to) override { shape.steps.push_back({Kind::Move, {scaled(to)}}); }
+  void line_to(Point to) override { shape.steps.push_back({Kind::Line, {scaled(to)}}); }
+  void curve_to(Point first, Point second, Point to) override {
+    shape.steps.push_back({Kind::Curve, {scaled(first), scaled(second), scaled(to)}});
+  }
+  void close() override { shape.steps.push_back({Kind::Close}); }
+  void set_advance(float advance) override { shape.advance = advance * scale_; }
+  LetterShape::Point scaled(Point point) const { return {point.x * scale_, point.y * scale_}; }
+
+  float scale_;
+};
 
 }  // namespace
 
@@ -134,171 +156,6 @@ std::optional<Type1Letters> Type1Letters::read(std::string_view font) {
   return result;
 }
 
-/// Follows the program of one letter.
-class Type1Letters::Pen {
- public:
-  explicit Pen(const Type1Letters& font) : font_(font) {}
-
-  void run(std::string_view program) {
-    constexpr int deepest = 10;
-    constexpr size_t most_steps = 100000;  // parts may call each other again and again
-    if (depth_ == deepest) return;
-    ++depth_;
-    size_t at = 0;
-    const auto next = [&] { return at < program.size() ? static_cast<uint8_t>(program[at++]) : 0; };
-    while (at < program.size() && !is_done_ && ++steps_ < most_steps) {
-      const int code = next();
-      if (code >= 32) {
-        push(static_cast<float>(type1_number(code, next)));
-      } else if (code == 10) {
-        const float part = pop();
-        if (part >= 0 && part < static_cast<float>(font_.parts_.size()))
-          run(font_.parts_[static_cast<size_t>(part)]);
-      } else if (code == 11) {
-        break;
-      } else if (code == 12) {
-        run_rare(next());
-      } else {
-        run_one(code);
-        stack_.clear();
-      }
-    }
-    --depth_;
-  }
-
-  LetterShape shape;
-
- private:
-  using Point = LetterShape::Point;
-  using Kind = LetterShape::Step::Kind;
-
-  void push(float value) {
-    constexpr size_t most = 100;
-    if (stack_.size() < most) stack_.push_back(value);
-  }
-  float pop() {
-    if (stack_.empty()) return 0;
-    const float value = stack_.back();
-    stack_.pop_back();
-    return value;
-  }
-  float operand(size_t i) const { return i < stack_.size() ? stack_[i] : 0; }
-  Point scaled(Point point) const { return {point.x * font_.scale_, point.y * font_.scale_}; }
-
-  void move(float x, float y) {
-    at_ = {at_.x + x, at_.y + y};
-    if (is_flat_curve_)
-      flat_curve_.push_back(at_);
-    else
-      shape.steps.push_back({Kind::Move, {scaled(at_)}});
-  }
-  void line(float x, float y) {
-    at_ = {at_.x + x, at_.y + y};
-    shape.steps.push_back({Kind::Line, {scaled(at_)}});
-  }
-  void curve(float x1, float y1, float x2, float y2, float x3, float y3) {
-    const Point one{at_.x + x1, at_.y + y1}, two{one.x + x2, one.y + y2};
-    at_ = {two.x + x3, two.y + y3};
-    shape.steps.push_back({Kind::Curve, {scaled(one), scaled(two), scaled(at_)}});
-  }
-
-  void run_one(int code) {
-    switch (code) {
-      case 4:
-        return move(0, operand(0));
-      case 5:
-        return line(operand(0), operand(1));
-      case 6:
-        return line(operand(0), 0);
-      case 7:
-        return line(0, operand(0));
-      case 8:
-        return curve(operand(0), operand(1), operand(2), operand(3), operand(4), operand(5));
-      case 9:
-        shape.steps.push_back({Kind::Close});
-        return;
-      case 13:
-        origin_ = at_ = {offset_.x + operand(0), offset_.y};
-        shape.advance = operand(1) * font_.scale_;
-        return;
-      case 14:
-        is_done_ = true;
-        return;
-      case 21:
-        return move(operand(0), operand(1));
-      case 22:
-        return move(operand(0), 0);
-      case 30:
-        return curve(0, operand(0), operand(1), operand(2), operand(3), 0);
-      case 31:
-        return curve(operand(0), 0, operand(1), operand(2), 0, operand(3));
-      default:
-        return;  // hints
-    }
-  }
-
-  void run_rare(int code) {
-    if (code == 12) {
-      const float by = pop(), value = pop();
-      return push(by != 0 ? value / by : 0);
-    }
-    if (code == 16) return call_other();
-    if (code == 17) {
-      push(others_.empty() ? 0 : others_.back());
-      if (!others_.empty()) others_.pop_back();
-      return;
-    }
-    if (code == 6) return join_letters();
-    if (code == 7) {
-      at_ = {operand(0), operand(1)};
-      shape.advance = operand(2) * font_.scale_;
-    }
-    stack_.clear();
-  }
-
-  /// A letter and its accent.
-  void join_letters() {
-    const float advance = shape.advance;
-    const Point accent{origin_.x + operand(1) - operand(0), origin_.y + operand(2)};
-    const std::string* programs[] = {font_.standard_letter(static_cast<int64_t>(operand(3))),
-                                     font_.standard_letter(static_cast<int64_t>(operand(4)))};
-    for (const std::string* program : programs) {
-      offset_ = program == programs[0] ? Point() : accent;
-      stack_.clear();
-      is_done_ = false;
-      if (program) run(*program);
-    }
-    shape.advance = advance;
-    is_done_ = true;
-  }
-
-  /// Programs outside the font: flat curves, which coarse screens show as lines, and hints.
-  void call_other() {
-    const auto which = static_cast<int>(pop());
-    auto count = static_cast<int>(std::clamp(pop(), 0.f, 100.f));
-    others_.clear();
-    while (count-- > 0) others_.push_back(pop());
-    if (which == 1) is_flat_curve_ = true, flat_curve_.clear();
-    if (which == 3) others_ = {3};
-    if (which != 0) return;
-    is_flat_curve_ = false;
-    // The first point is only there to measure from.
-    if (flat_curve_.size() == 7)
-      for (const size_t i : {1, 4})
-        shape.steps.push_back(
-            {Kind::Curve,
-             {scaled(flat_curve_[i]), scaled(flat_curve_[i + 1]), scaled(flat_curve_[i + 2])}});
-  }
-
-  const Type1Letters& font_;
-  std::vector<float> stack_, others_;
-  std::vector<Point> flat_curve_;
-  Point at_, origin_, offset_;
-  size_t steps_ = 0;
-  int depth_ = 0;
-  bool is_flat_curve_ = false, is_done_ = false;
-};
-
 bool Type1Letters::looks_like(const Type1Letters& other) const {
   return letters_.size() == other.letters_.size() &&
          std::ranges::all_of(letters_, [&](const auto& letter) {
@@ -318,7 +175,7 @@ const std::string* Type1Letters::standard_letter(int64_t code) const {
 LetterShape Type1Letters::letter(std::string_view name) const {
   const auto program = letters_.find(name);
   if (program == letters_.end()) return {};
-  Pen pen(*this);
+  Pen pen(*this, scale_);
   pen.run(program->second);
   return std::move(pen.shape);
 }

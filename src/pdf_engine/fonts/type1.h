@@ -43,7 +43,6 @@ class Type1Letters {
   bool looks_like(const Type1Letters& other) const;
 
  private:
-  class Pen;
   std::map<std::string, std::string, std::less<>> letters_;
   std::vector<std::string> parts_;  ///< that several letters share
   float scale_ = 0.001f;

@@ -481,6 +481,7 @@ size_t Reader::section_count() const {
 bool Reader::was_repaired() const {
   return state_->repaired;
 }
+
 bool Reader::has_misplaced_objects() const {
   const State& state = *state_;
   std::vector<uint32_t> wrong;
@@ -493,6 +494,7 @@ bool Reader::has_misplaced_objects() const {
   const xref::XrefTable found = xref::search_objects(state.data).xref.table;
   return std::ranges::any_of(wrong, [&](uint32_t it) { return found.get(it).kind == Kind::InUse; });
 }
+
 const security::SecurityHandler& Reader::security() const {
   return state_->security;
 }

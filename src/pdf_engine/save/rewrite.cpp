@@ -98,6 +98,19 @@ class Rewriter {
       place_below(root, object, encryptor, edits);
   }
 
+  /// What a node says, with its strings as the page has to write them.
+  static std::string value_for(Reference page, const FetchedObject& node, const DictEntry& entry,
+                               security::ObjectEncryptor* encryptor) {
+    std::vector<edit::ByteEdit> strings;
+    edit::replace_strings(
+        entry.value, entry.value_span(),
+        [&](std::string_view bytes) {
+          return encryptor ? encryptor->encrypt_string(page, bytes) : security::hex_string(bytes);
+        },
+        strings);
+    return edit::apply_edits(std::move(strings), node.source, entry.value_span()).value();
+  }
+
   /// Brings what a page has from the nodes above it.
   void place_below(const std::string& root, const FetchedObject& page,
                    security::ObjectEncryptor* encryptor, std::vector<edit::ByteEdit>& edits) {
@@ -107,18 +120,10 @@ class Rewriter {
     while (node && node->dictionary()) {
       std::erase_if(missing, [&](std::string_view key) {
         const DictEntry* entry = node->dictionary()->find(key);
-        if (!entry || node->id == page.id) return entry != nullptr;
-        std::vector<edit::ByteEdit> strings;
-        edit::replace_strings(
-            entry->value, entry->value_span(),
-            [&](std::string_view bytes) {
-              return encryptor ? encryptor->encrypt_string(page.id, bytes)
-                               : security::hex_string(bytes);
-            },
-            strings);
-        const auto value = edit::apply_edits(std::move(strings), node->source, entry->value_span());
-        edit::set_entry(*page.dictionary(), key, *value, edits);
-        return true;
+        if (entry && node->id != page.id)
+          edit::set_entry(*page.dictionary(), key, value_for(page.id, *node, *entry, encryptor),
+                          edits);
+        return entry != nullptr;
       });
       const Object* parent = node->dictionary()->get("Parent");
       if (!parent || !parent->reference() || !climbed.insert(*parent->reference()).second) break;

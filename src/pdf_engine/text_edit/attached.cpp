@@ -287,6 +287,21 @@ bool is_side_of_frame(const pdf::Rect& box, const PageText& page, const Matrix& 
   });
 }
 
+/// The upper edge of a table: upright lines go down from both of its ends.
+bool is_top_of_table(const pdf::Rect& box, const PageText& page, const Line& line) {
+  constexpr double slack = 1, lowest = 0.8;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const auto has_side = [&](double at) {
+    return std::ranges::any_of(page.obstacles, [&](const Obstacle& obstacle) {
+      const pdf::Rect side = content::bounds(turn, obstacle.box);
+      return obstacle.kind == Obstacle::Kind::Rule && side.height() > side.width() &&
+             std::abs((side.left + side.right) / 2 - at) < slack && side.top > box.bottom - slack &&
+             side.top < box.top + slack && side.bottom < box.bottom - lowest * line.size;
+    });
+  };
+  return has_side(box.left) && has_side(box.right);
+}
+
 /// Browsers leave out what "g" and "(" need of an underline: all pieces are one line.
 void join_pieces(Attached& rule, const PageText& page, const Line& line) {
   constexpr double exact = 0.05, widest = 1.2, most_of_it = 0.8;
@@ -450,7 +465,8 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
                                  !is_bar_of_next(content::bounds(turn, box), page, lines, line)) &&
                                 // Words inside of a line may end at the edge of the page's colour.
                                 (found->letters.size() < line.glyphs.size() ||
-                                 !is_side_of_frame(content::bounds(turn, box), page, turn))))) {
+                                 !is_side_of_frame(content::bounds(turn, box), page, turn)) &&
+                                !is_top_of_table(content::bounds(turn, box), page, line)))) {
         const bool is_known = std::ranges::any_of(all, [&](const Attached& known) {
           return !is_link && known.index == index && known.kind != Attached::Kind::Link;
         });

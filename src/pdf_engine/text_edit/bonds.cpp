@@ -54,12 +54,11 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
       parts_.push_back({ink_of(page, first, glyph), first.y(page.glyphs[glyph].origin),
                         hangs_down(page, glyph), paragraph.is_formula && is_math(page, glyph)});
   }
-  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
   for (size_t i = 0; i < page.rules.size(); ++i) {
     const auto is_same = [&](const Attached& it) {
       return it.kind != Attached::Kind::Link && it.index == i;
     };
-    const pdf::Rect bar = content::bounds(turn, page.rules[i].box);
+    const pdf::Rect bar = in_frame(page.rules[i].box);
     if (page.rules[i].ground.empty() && bar.right > around.left && bar.left < around.right &&
         bar.top > around.bottom && bar.bottom < around.top &&
         std::ranges::none_of(attached, is_same)) {
@@ -93,10 +92,8 @@ bool Bonds::is_in_middle(const pdf::Rect& box) const {
 /// Of two links below each other, both are underlined.
 bool Bonds::has_twin(const pdf::Rect& rule) const {
   constexpr double nearest = 0.8, farthest = 1.6, slack = 0.5;
-  const Line& frame = lines_[paragraph_.lines[0]];
-  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
   return std::ranges::any_of(page_.rules, [&](const ShownRule& it) {
-    const pdf::Rect other = content::bounds(turn, it.box);
+    const pdf::Rect other = in_frame(it.box);
     const double distance = std::abs(other.bottom - rule.bottom);
     return it.ground.empty() && distance > nearest * size_ && distance < farthest * size_ &&
            std::abs(other.height() - rule.height()) < 0.01 * size_ &&
@@ -161,10 +158,8 @@ void Bonds::add_blank(const pdf::Rect& rule) {
            std::ranges::any_of(line.glyphs, ends_before);
   };
   // Some are drawn point by point.
-  const Line& frame = lines_[paragraph_.lines[0]];
-  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
   const auto goes_on = [&](const ShownRule& it) {
-    const pdf::Rect next = content::bounds(turn, it.box);
+    const pdf::Rect next = in_frame(it.box);
     return std::abs(next.left - rule.right) < 0.5 * slack * size_ &&
            std::abs(next.top - rule.top) < 0.5 * slack * size_;
   };
@@ -188,11 +183,10 @@ bool Bonds::lies_on_blank(const Row& row) const {
 bool Bonds::leaves_root(std::span<const size_t> dropped) const {
   constexpr double exact = 0.1;
   const Line& frame = lines_[paragraph_.lines[0]];
-  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
   return std::ranges::any_of(dropped, [&](size_t glyph) {
     return page_.glyphs[glyph].text == U"√" &&
            std::ranges::any_of(page_.rules, [&](const ShownRule& rule) {
-             const pdf::Rect bar = content::bounds(turn, rule.box);
+             const pdf::Rect bar = in_frame(rule.box);
              const double up = bar.bottom - frame.y(page_.glyphs[glyph].origin);
              return bar.width() > bar.height() && std::abs(up) < 2 * size_ &&
                     std::abs(bar.left - right_of(page_, frame, glyph)) < exact * size_;
@@ -264,10 +258,13 @@ bool Bonds::are_torn(std::span<const Row> rows) const {
   });
 }
 
-pdf::Rect Bonds::place_of(const Attached& rule) const {
+pdf::Rect Bonds::in_frame(const pdf::Rect& box) const {
   const Line& frame = lines_[paragraph_.lines[0]];
-  return content::bounds({frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0},
-                         page_.rules[rule.index].box);
+  return content::bounds({frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0}, box);
+}
+
+pdf::Rect Bonds::place_of(const Attached& rule) const {
+  return in_frame(page_.rules[rule.index].box);
 }
 
 bool Bonds::is_fraction(const Attached& rule) const {

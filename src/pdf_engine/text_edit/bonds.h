@@ -10,6 +10,7 @@
 
 namespace pdf_editor::text_edit {
 
+/// What holds a text to the other parts of its formula.
 class Bonds {
  public:
   /// `attached`: lines that go with the text.
@@ -23,14 +24,14 @@ class Bonds {
   bool ends_there() const;
   /// Whether rows end elsewhere than next to the parts that they stood beside.
   bool are_torn(std::span<const Row> rows) const;
+  /// The same for a line that goes with the text, which may be the one of a fraction.
+  bool are_torn(const Attached& line, std::span<const pdf::Rect> places) const;
   /// Whether the line of a fraction stays as long as it was: its other half is there still, and
   /// what stands beside it.
   bool keeps_length(const Attached& line, std::span<const pdf::Rect> places) const;
   pdf::Rect place_of(const Attached& line) const;
   /// Whether the line of a root would stay when its sign goes.
   bool leaves_root(std::span<const size_t> dropped) const;
-  /// The same for a line that goes with the text, which may be the one of a fraction.
-  bool are_torn(const Attached& line, std::span<const pdf::Rect> places) const;
 
  private:
   struct Part {
@@ -39,6 +40,8 @@ class Bonds {
     bool hangs;    ///< a large sign, or the line of a fraction
     bool is_sign;  ///< that goes on with a formula
   };
+  /// In that of the text's first line.
+  pdf::Rect in_frame(const pdf::Rect& box) const;
   bool is_fraction(const Attached& line) const;
   bool is_in_middle(const pdf::Rect& box) const;
   bool is_side_of_frame(const pdf::Rect& rule) const;

@@ -131,6 +131,13 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!more) more = words_of_more_pages();
       return told_by(*more).value_or(true);
     }
+    // "Profil-" and "erstellung": German nouns would begin with a capital behind a hyphen.
+    constexpr size_t shortest_noun = 6;
+    constexpr std::u32string_view endings[] = {U"ung",  U"ungen",  U"heit",   U"heiten",
+                                               U"keit", U"keiten", U"schaft", U"schaften"};
+    if (second.size() >= shortest_noun &&
+        std::ranges::any_of(endings, [&](auto ending) { return second.ends_with(ending); }))
+      return false;
     // No syllable is without a vowel: "pc-presentation".
     constexpr std::u32string_view consonants = U"bcdfghjklmnpqrstvwxz";
     if (!first.empty() && first.find_first_not_of(consonants) == first.npos) return true;

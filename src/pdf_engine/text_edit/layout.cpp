@@ -85,43 +85,14 @@ class Flow {
   };
   Flow(std::vector<Row>& rows, const Setting& setting, const Room& room, Way way)
       : rows_(rows), setting_(setting), room_(room), way_(way), blank_(setting.blank) {
-    for (const Row& row : rows)
-      if (row.index != nothing) old_bases_.resize(std::max(old_bases_.size(), row.index + 1));
-    for (const Row& row : rows)
-      if (row.index != nothing) old_bases_[row.index] = row.base;
-    // These lines may have gone.
-    if (!old_bases_.empty()) {
-      old_bases_.resize(std::max(old_bases_.size(), setting.lines));
-      old_bases_.back() = setting.bottom;
-      old_bases_[0] = setting.top;
-    }
-    for (size_t i = 0; i + 1 < rows.size(); ++i)
-      if (!rows[i].ends_early && rows[i].index != nothing) {
-        widest_hole_ = std::max(widest_hole_, setting.right - rows[i].right);
-        for (size_t k = 1; k < rows[i].words.size(); ++k)
-          if (const Word& word = rows[i].words[k];
-              !word.tab && !word.is_new && (k > 1 || !is_number(rows[i].words[0])))
-            widest_gap_ = std::max(widest_gap_, word.gap);
-      }
+    remember_bases();
+    find_widest_gaps();
     // "b) Do it": the text of an item begins where that of the others does.
     for (Row& row : rows)
       if (row.index != nothing && row.words.size() > 1 && !row.words[1].is_new &&
           is_behind_marker(row, 1))
         row.words[1].keeps_gap = true;
-    // What is a usual gap says the last line of a text, better than its font.
-    for (const Row& row : rows) {
-      constexpr size_t fewest = 3;
-      constexpr double narrowest = 0.5, widest = 1.5;
-      std::vector<double> gaps;
-      for (size_t k = 1; k < row.words.size(); ++k)
-        if (const Word& word = row.words[k]; !word.tab && !word.is_new && !word.joined &&
-                                             !word.bound && word.gap > thin_gap * setting.size)
-          gaps.push_back(word.gap);
-      if (gaps.size() < fewest) continue;
-      const double gap = median(gaps, 0);
-      tightest_ = std::min(tightest_, gap);
-      if (row.ends_early && gap > narrowest * blank_ && gap < widest * blank_) blank_ = gap;
-    }
+    find_usual_gaps();
   }
 
   std::vector<size_t> dropped;
@@ -134,8 +105,7 @@ class Flow {
       double gaps = 0;
       size_t count = 0;
       for (size_t i = 1; i < row.words.size(); ++i)
-        if (const Word &word = row.words[i], &before = row.words[i - 1];
-            !word.tab && !word.joined && !word.bound && word.gap > thin_gap * setting_.size)
+        if (const Word &word = row.words[i], &before = row.words[i - 1]; has_blank(word))
           gaps += word.left - before.left - before.width, ++count;
       constexpr double of_narrow = 2.5;
       if (count == 0) continue;
@@ -169,6 +139,51 @@ class Flow {
   }
 
  private:
+  void remember_bases() {
+    for (const Row& row : rows_)
+      if (row.index != nothing) old_bases_.resize(std::max(old_bases_.size(), row.index + 1));
+    for (const Row& row : rows_)
+      if (row.index != nothing) old_bases_[row.index] = row.base;
+    // These lines may have gone.
+    if (!old_bases_.empty()) {
+      old_bases_.resize(std::max(old_bases_.size(), setting_.lines));
+      old_bases_.back() = setting_.bottom;
+      old_bases_[0] = setting_.top;
+    }
+  }
+
+  void find_widest_gaps() {
+    for (size_t i = 0; i + 1 < rows_.size(); ++i)
+      if (const Row& row = rows_[i]; !row.ends_early && row.index != nothing) {
+        widest_hole_ = std::max(widest_hole_, setting_.right - row.right);
+        for (size_t k = 1; k < row.words.size(); ++k)
+          if (const Word& word = row.words[k];
+              !word.tab && !word.is_new && (k > 1 || !is_number(row.words[0])))
+            widest_gap_ = std::max(widest_gap_, word.gap);
+      }
+  }
+
+  /// The last line of a text tells it better than its font.
+  void find_usual_gaps() {
+    constexpr size_t fewest = 3;
+    constexpr double narrowest = 0.5, widest = 1.5;
+    for (const Row& row : rows_) {
+      std::vector<double> gaps;
+      for (size_t k = 1; k < row.words.size(); ++k)
+        if (const Word& word = row.words[k]; !word.is_new && has_blank(word))
+          gaps.push_back(word.gap);
+      if (gaps.size() < fewest) continue;
+      const double gap = median(gaps, 0);
+      tightest_ = std::min(tightest_, gap);
+      if (row.ends_early && gap > narrowest * blank_ && gap < widest * blank_) blank_ = gap;
+    }
+  }
+
+  /// In front of it.
+  bool has_blank(const Word& word) const {
+    return !word.tab && !word.joined && !word.bound && word.gap > thin_gap * setting_.size;
+  }
+
   // --- Heights -----------------------------------------------------------------------------------
 
   /// Each row keeps its distance to the one above it; new ones get the usual one.
@@ -1044,14 +1059,16 @@ class Flow {
       rest += factor * stretch_of(word) - (word.joined ? 0 : gap_of(word));
       if (word.joined) letters += stretch_of(word);
     }
+    // A line by itself may end a little later, rather than have words that touch.
+    constexpr double by_itself = 0.8;
+    const double even =
+        setting_.lines == 1 && !fills && !setting_.anew ? std::max(factor, by_itself) : factor;
     for (size_t i = first; i < part.end; ++i) {
       Word& word = row.words[i];
       if (i > part.first) {
         const double stretch = stretch_of(word);
         x += word.gap - stretch;
-        x += letters == 0  ? factor * stretch
-             : word.joined ? rest / letters * stretch
-                           : gap_of(word);
+        x += letters == 0 ? even * stretch : word.joined ? rest / letters * stretch : gap_of(word);
       }
       word.left = x;
       x += word.width;
@@ -1355,7 +1372,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     growing.alignment = Alignment::Left;
     if (try_each(loose, growing)) return {};
   }
-  auto result = try_all(setting);
+  // Where lines were made to fill their column, those that end by themselves stay in it, too.
+  const bool fills_column = setting.alignment == Alignment::Justify && setting.lines > 1 &&
+                            !setting.anew && !setting.may_overlap;
+  auto result = fills_column && !setting.wraps ? stay_in_margin(setting) : try_all(setting);
   if (result || setting.anew) return result;
   if (setting.wraps && join_marker(rows.front()) && try_all(setting)) return {};
   // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
@@ -1375,7 +1395,8 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   // What flows keeps inside of its column.
   const std::vector<Row> before = rows;
   const std::vector<size_t> dropped_before = dropped;
-  result = setting.lines > 1 && setting.wraps ? stay_in_margin(growing) : try_all(growing);
+  result = setting.lines > 1 && (setting.wraps || fills_column) ? stay_in_margin(growing)
+                                                                : try_all(growing);
   // Half a title in the middle and half of it at the left is none.
   if (result && setting.alignment == Alignment::Center && rows.size() > before.size()) {
     rows = before;

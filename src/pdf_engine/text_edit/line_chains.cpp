@@ -417,9 +417,29 @@ bool ParagraphFinder::is_next_row(const Line& upper, const Line& lower) const {
 }
 
 /// Several short cells beside a long one, and the same again below: each begins anew.
+/// All that stands beside one was drawn before the other, as sheets are: row by row. A cell that
+/// has several lines is drawn as a whole.
+bool ParagraphFinder::are_drawn_in_rows(const Line& upper, const Line& lower) const {
+  if (upper.glyphs.empty() || lower.glyphs.empty()) return false;
+  const size_t last = upper.glyphs.back(), first = lower.glyphs.front();
+  if (last > first) return false;
+  const auto stands_between = [&](size_t i) {
+    const Line& other = lines_[i];
+    if (!same_frame(other, upper) || other.glyphs.empty() || other.glyphs.front() < last ||
+        other.glyphs.back() > first)
+      return false;
+    const double exact = 0.05 * upper.size;
+    return (std::abs(other.base - upper.base) < exact && other.left >= upper.right - exact) ||
+           (std::abs(other.base - lower.base) < exact && other.right <= lower.left + exact);
+  };
+  return std::ranges::any_of(near(lower.base, upper.base, 0.1 * upper.size), stands_between) &&
+         !is_in_column(upper);
+}
+
 bool ParagraphFinder::are_rows(const Line& upper, const Line& lower) const {
   constexpr double longest_cell = 15;
   constexpr long several = 2;
+  if (is_sheet_ && are_drawn_in_rows(upper, lower)) return true;
   if (figures_beside(upper) >= several && figures_beside(lower) >= several) return true;
   const auto beside = near(upper.base, upper.base, 0.3 * upper.size);
   const auto cells = std::ranges::count_if(beside, [&](size_t i) {
@@ -774,7 +794,6 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
-
   if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
       begin_with_terms(paragraph) || has_one_line_twice(paragraph) || is_output ||
       2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||

@@ -46,6 +46,7 @@ struct PageLines {
   std::vector<Line> lines;  ///< from the top down, as far as they run in one direction
   /// For letters that are printed twice, to look bold or to throw a shadow: the other ones.
   std::map<size_t, std::vector<size_t>> copies;
+  bool is_sheet = false;  ///< of cells that are drawn each by itself, often without lines
   /// The one on top of them, whose colour is seen.
   size_t seen_copy(size_t glyph) const;
 };

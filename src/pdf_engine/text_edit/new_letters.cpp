@@ -45,18 +45,24 @@ bool is_lower(char32_t character) {
   return u_isULowercase(static_cast<UChar32>(character)) != 0;
 }
 
+/// Small capitals, `scale` times as large.
+DrawnLetters as_capitals(DrawnLetters letters, float scale) {
+  DrawnLetters capitals;
+  for (auto& [character, shape] : letters) {
+    if (is_lower(character)) {
+      for (LetterShape::Step& step : shape.steps)
+        for (LetterShape::Point& point : step.points) point = {point.x * scale, point.y * scale};
+      shape.advance *= scale;
+    }
+    capitals.emplace(u_toupper(static_cast<UChar32>(character)), std::move(shape));
+  }
+  return capitals;
+}
+
 /// As capitals are.
 bool is_high(char32_t character) {
   const auto code = static_cast<UChar32>(character);
   return u_isUUppercase(code) != 0 || u_isdigit(code) != 0 || u_charType(code) == U_CURRENCY_SYMBOL;
-}
-
-double height_of(const LetterShape& shape) {
-  float top = 0;
-  for (const LetterShape::Step& step : shape.steps)
-    if (step.kind != LetterShape::Step::Kind::Close)
-      top = std::max(top, step.points[step.kind == LetterShape::Step::Kind::Curve ? 2 : 0].y);
-  return top;
 }
 
 /// In other fonts, "d" is higher than "a".
@@ -71,7 +77,7 @@ std::optional<double> drawn_size_of_small_capitals(const DrawnLetters& letters) 
     for (auto [kind, fits] : {std::pair(&low, low_letters.find(character) != low_letters.npos),
                               {&high, high_letters.find(character) != high_letters.npos},
                               {&capital, character < U'a'}})
-      if (fits) kind->sum += height_of(shape), ++kind->count;
+      if (fits) kind->sum += shape.top(), ++kind->count;
   constexpr double same = 1.08, usual = 0.75;
   if (low.count < 2 || high.count == 0 || !(high.usual() < same * low.usual())) return {};
   return capital.count > 0 ? std::min(1., low.usual() / capital.usual()) : usual;
@@ -655,6 +661,12 @@ DrawnLetters LetterCase::programmed_letters(const ShownFont& font,
   return letters;
 }
 
+DrawnLetters LetterCase::shapes_of(const ShownFont& font,
+                                   const std::map<char32_t, uint32_t>& codes) const {
+  return font.kind() == ShownFont::Kind::Type3 ? programmed_letters(font, codes)
+                                               : drawn_letters(reader_, font, codes);
+}
+
 /// Those that the page shows: Greek or Russian ones where most are such, else the others.
 DrawnLetters LetterCase::seen_letters(const ShownFont& font) {
   std::map<char32_t, uint32_t> codes, foreign;
@@ -663,8 +675,7 @@ DrawnLetters LetterCase::seen_letters(const ShownFont& font) {
         text.size() == 1 && !is_square(text[0]) && u_isalnum(static_cast<UChar32>(text[0])))
       (text[0] < first_foreign ? codes : foreign).emplace(text[0], code);
   const auto& chosen = 2 * codes.size() < foreign.size() ? foreign : codes;
-  auto letters = font.kind() == ShownFont::Kind::Type3 ? programmed_letters(font, chosen)
-                                                       : drawn_letters(reader_, font, chosen);
+  auto letters = shapes_of(font, chosen);
   if (moves_each_letter(font))
     for (auto& [character, shape] : letters)
       shape.advance += static_cast<float>(unsaid_width(font, chosen.at(character), character));
@@ -684,8 +695,7 @@ FontLook LetterCase::square_look(const ShownFont& font) {
                                            u_isalpha(static_cast<UChar32>(text[0])) != 0 &&
                                            codes.size() < enough)
       codes.emplace(text[0], code);
-  const auto letters = font.kind() == ShownFont::Kind::Type3 ? programmed_letters(font, codes)
-                                                             : drawn_letters(reader_, font, codes);
+  const auto letters = shapes_of(font, codes);
   const auto with_flags = [&](int flags) {
     return generic_look({.base_name = font.name(), .flags = flags}).generic;
   };
@@ -713,24 +723,13 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
   const FontLook look = letters.empty() ? square_look(font) : look_of(font);
   const bool is_typewriter = look.generic == GenericClass::Monospace;
   const auto small = size_of_small_capitals(font);
-  if (small) {
-    DrawnLetters capitals;
-    for (auto& [character, shape] : letters) {
-      if (is_lower(character)) {
-        const auto scale = static_cast<float>(1 / *small);
-        for (LetterShape::Step& step : shape.steps)
-          for (LetterShape::Point& point : step.points) point = {point.x * scale, point.y * scale};
-        shape.advance *= scale;
-      }
-      capitals.emplace(u_toupper(static_cast<UChar32>(character)), std::move(shape));
-    }
-    letters = std::move(capitals);
-  }
+  if (small) letters = as_capitals(std::move(letters), static_cast<float>(1 / *small));
   // Digits look alike in most fonts.
   constexpr long several = 4;
   const bool are_few = std::ranges::count_if(letters, [](const auto& it) {
                          return u_isUAlphabetic(static_cast<UChar32>(it.first)) != 0;
                        }) < several;
+  // The fewer letters there are, the more it counts what the file says of the font, if anything.
   const double doubt = (font.name().empty() ? 0.3 : 1) *
                        (0.03 + 0.3 / static_cast<double>(std::max<size_t>(letters.size(), 1)));
   entry->second = pdf::fonts::stand_ins(letters, [&](const FontLook& it) -> std::optional<double> {
@@ -1002,7 +1001,8 @@ double LetterCase::blank(size_t shown, const Style& style) {
   constexpr double of_tex = 0.333;
   const std::string family = family_key(own.name());
   if (!style.changes_font() && look_of(own).generic != GenericClass::Monospace &&
-      (family.starts_with("cm") || family.starts_with("sf") ||
+      // Its bitmaps have no name.
+      (own.name().empty() || family.starts_with("cm") || family.starts_with("sf") ||
        !tex_design(own.name()).name.empty()))
     return of_tex * size;
   constexpr std::array<double, 3> usual = {0.278, 0.25, 0.6};

@@ -109,6 +109,8 @@ class LetterCase {
   double scale_beside_pictures(size_t font, size_t shown);
   pdf::fonts::DrawnLetters programmed_letters(const ShownFont& font,
                                               const std::map<char32_t, uint32_t>& codes) const;
+  pdf::fonts::DrawnLetters shapes_of(const ShownFont& font,
+                                     const std::map<char32_t, uint32_t>& codes) const;
   pdf::fonts::DrawnLetters seen_letters(const ShownFont& font);
   /// Fonts that stand in for one of the page, judged by its letters, if possible; the last is
   /// built-in.

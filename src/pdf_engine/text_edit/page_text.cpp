@@ -275,7 +275,8 @@ class Reader : public walk::Visitor {
                     .pen = text.end,
                     .continues = text.continues,
                     .mark = {},
-                    .tag = {}};
+                    .tag = {},
+                    .alignment = {}};
     for (const auto& operand : operation.operands)
       if (operation.name == "\"" && operand.kind == content::lexer::Token::Kind::Number)
         shown.spacing.push_back(operand.number);
@@ -292,6 +293,8 @@ class Reader : public walk::Visitor {
             {page_.shown.size(), reader_.resolve(*said)});
       }
       if (mark.properties.get("MCID")) shown.tag = mark.span;
+      if (const pdf::Object* noted = mark.properties.get("TextAlign"); noted && noted->name())
+        shown.alignment = *noted->name();
     }
     shown.along = along * (1 / shown.unit);
     // Negative widths write from right to left, with letters that are mirrored twice.
@@ -816,7 +819,8 @@ class Reader : public walk::Visitor {
            std::abs(frame.bottom - box.bottom) < near && std::abs(frame.top - box.top) < near;
   }
 
-  /// What a label may stand on: straight sides, and curves at the corners only, however large.
+  /// What a label may stand on: straight sides, and curves at the corners only, however large. A
+  /// rounded box has straighter ones.
   static bool is_rounded_ground(const walk::Path& path, const pdf::Rect& box) {
     constexpr double exact = 0.01;
     const double reach = 0.5 * std::min(box.width(), box.height()) + exact;

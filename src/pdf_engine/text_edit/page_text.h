@@ -58,6 +58,7 @@ struct ShownText {
   bool continued = false;     ///< more text follows from there
   pdf::Span mark;             ///< the operator that opened marked content with a text of its own
   pdf::Span tag;              ///< or that has a place in the structure of the document
+  std::string alignment;      ///< "Center" or "Right", as an earlier change of this text noted it
 
   Place along;      ///< the direction of reading, of length 1
   double unit = 1;  ///< points on the page for one of text space, in this direction
@@ -121,9 +122,8 @@ struct ShownRule {
   pdf::Rect box;            ///< on the page, with its thickness
   std::string ground = {};  ///< the colour, see with_look; else it is a line
   size_t after = 0;  ///< of a ground: texts in front of this one, in PageText::shown, lie below
-  bool hides_line =
-      false;               ///< of a ground: white behind a title that stands on the edge of a frame
-  size_t clip = SIZE_MAX;  ///< of a line: in PageText::clips
+  bool hides_line = false;   ///< of a ground: white, behind a title on the edge of a frame
+  size_t clip = SIZE_MAX;    ///< of a line: in PageText::clips
   std::string colour = {};   ///< of a line: see with_look; empty when nothing tells
   double dot = 0, step = 0;  ///< of a dotted line: how long a dot is, and how far the next one
   std::vector<content::walk::PathPart> outline = {};  ///< of a ground with round corners

@@ -11,8 +11,8 @@ namespace pdf_editor::text_edit {
 /// that stands around them.
 class ParagraphFinder {
  public:
-  ParagraphFinder(const PageText& page, const std::vector<Line>& lines)
-      : page_(page), lines_(lines) {
+  ParagraphFinder(const PageText& page, const PageLines& found)
+      : page_(page), lines_(found.lines), is_sheet_(found.is_sheet) {
     find_bullets();
   }
 
@@ -110,6 +110,7 @@ class ParagraphFinder {
   bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
+  bool are_drawn_in_rows(const Line& upper, const Line& lower) const;
   bool are_rows(const Line& upper, const Line& lower) const;
   bool wraps_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_edge(const Line& upper, const Line& lower);
@@ -147,6 +148,9 @@ class ParagraphFinder {
   bool has_one_stretched_line(const Paragraph& paragraph) const;
   double next_column(const Paragraph& paragraph) const;
   void measure(Paragraph& paragraph) const;
+  bool fills_column(const Paragraph& paragraph, double left, double longest) const;
+  void keep_on_page(Paragraph& paragraph, double left) const;
+  void find_early_ends(Paragraph& paragraph, double longest) const;
   void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
   bool fills_own_column(const Paragraph& paragraph) const;
   void end_sentences(Paragraph& paragraph) const;
@@ -211,8 +215,10 @@ class ParagraphFinder {
   bool is_among_numbers_at_right(const Line& line) const;
   bool has_unit_behind(const Line& line) const;
   void align_single(Paragraph& paragraph) const;
+  bool heads_entries(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
   bool begins_page(const Line& line) const;
+  bool has_number_at_right(const Line& line) const;
   bool is_item(const Line& line) const;
   bool is_page_number(const Line& line) const;
   bool is_at_mark(const Line& line) const;
@@ -231,6 +237,7 @@ class ParagraphFinder {
   static constexpr double least_spread = 0.03;
   const PageText& page_;
   const std::vector<Line>& lines_;
+  const bool is_sheet_;
   std::vector<Entry> entries_;
   std::vector<bool> cells_;
   std::vector<size_t> by_base_;

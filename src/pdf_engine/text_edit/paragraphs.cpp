@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "pdf_engine/fonts/font_names.h"
 
@@ -681,8 +682,8 @@ std::pair<double, double> ParagraphFinder::cell_of(const Line& line) const {
   return {left, right};
 }
 
-std::vector<Paragraph> find_paragraphs(const PageText& page, const std::vector<Line>& lines) {
-  return ParagraphFinder(page, lines).run();
+std::vector<Paragraph> find_paragraphs(const PageText& page, const PageLines& found) {
+  return ParagraphFinder(page, found).run();
 }
 
 size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, const Line& line) {
@@ -690,7 +691,9 @@ size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, c
   // Programs have them at the same place by accident.
   const auto look = pdf::fonts::generic_look(
       {.base_name = page.shown[page.glyphs[line.glyphs[0]].shown].state.font->name()});
-  if (look.generic == pdf::fonts::GenericClass::Monospace) return nothing;
+  const auto width_of = [&](size_t glyph) { return page.glyphs[glyph].width; };
+  const auto [least, most] = std::ranges::minmax(line.glyphs | std::views::transform(width_of));
+  if (look.generic == pdf::fonts::GenericClass::Monospace || most < 1.01 * least) return nothing;
   const auto is_sign = [&](size_t glyph) { return page.glyphs[glyph].text == U"="; };
   const auto sign = std::ranges::find_if(line.glyphs, is_sign);
   if (sign == line.glyphs.begin() || sign == line.glyphs.end()) return nothing;

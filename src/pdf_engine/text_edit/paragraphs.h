@@ -21,7 +21,7 @@ struct Paragraph {
 };
 
 /// Every line that can be edited is in one of them.
-std::vector<Paragraph> find_paragraphs(const PageText& page, const std::vector<Line>& lines);
+std::vector<Paragraph> find_paragraphs(const PageText& page, const PageLines& found);
 
 /// The "=" of a line that stands below or above that of another one, where both begin at different
 /// places; or `nothing`.

@@ -3,8 +3,10 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <set>
 
 #include "pdf_engine/fonts/font_names.h"
+#include "pdf_engine/text_edit/layout.h"
 #include "pdf_engine/text_edit/line_texts.h"
 #include "pdf_engine/text_edit/look.h"
 
@@ -105,6 +107,17 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.bottom > own.bottom - 0.3 * size_ && box.top < own.top + 0.4 * size_ &&
         box.height() > 0.4 * size_ && box.width() > 0.2 * size_ && box.width() < 1.1 * size_)
       drawn_letters_.push_back(box);
+  for (const pdf::Rect& shape : page.shapes) {
+    const pdf::Rect box = content::bounds(turn, shape);
+    if (box.left < own.left || box.left > own.right + 0.4 * size_ || box.bottom < own.bottom ||
+        box.top > own.top + 0.4 * size_)
+      continue;
+    const bool is_ring = std::min(box.width(), box.height()) > 0.1 * size_ &&
+                         std::max(box.width(), box.height()) < 0.4 * size_;
+    const bool are_dots = box.width() > 0.5 * size_ && box.width() < 1.1 * size_ &&
+                          box.height() > 0.06 * size_ && box.height() < 0.2 * size_;
+    if (is_ring || are_dots) drawn_signs_.push_back(box);
+  }
   own_left_ = own.left, own_right_ = own.right;
   add_white_between_lines();
   find_frames();
@@ -289,10 +302,18 @@ void Room::find_column(double left) {
   constexpr double indent = 3, shortest = 15, exact = 0.12;
   constexpr long many = 4;
   std::vector<double> ends;
+  // "Defined at line 12 of main.c" and "Defined at line 34 of main.c" end there by themselves.
+  std::set<std::u32string> texts;
+  const auto without_numbers = [](std::u32string text) {
+    std::ranges::replace_if(
+        text, [](char32_t c) { return c >= U'0' && c <= U'9'; }, U'0');
+    return text;
+  };
   for (const Line& line : lines_)
     if (dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 && !line.hidden &&
         std::abs(line.left - left) < indent * size_ &&
-        line.right - line.left > shortest * line.size)
+        line.right - line.left > shortest * line.size &&
+        texts.insert(without_numbers(line.text)).second)
       ends.push_back(line.right);
   long most = many - 1;
   for (const double end : ends)
@@ -673,7 +694,7 @@ void Room::find_fraction(const pdf::Rect& own) {
 /// Cells of one row, and the rest of a line behind a wide gap. What stands in another column begins
 /// where more lines do.
 void Room::find_neighbours(const pdf::Rect& own) {
-  constexpr double widest_gap = 1.4;
+  constexpr double widest_gap = 1.4, closest = 0.35;
   const Line& first = lines_[paragraph_.lines[0]];
   const auto runs_along = [&](const Line& line) {
     return !line.hidden && dot(line.along, first.along) > 0.99;
@@ -696,6 +717,9 @@ void Room::find_neighbours(const pdf::Rect& own) {
     for (const size_t own_line : paragraph_.lines) {
       const Line& before = lines_[own_line];
       if (std::abs(before.base - line.base) > 0.1 * size_ || line.left < before.right) continue;
+      // What stands beside one of its lines is the next column for all of them.
+      if (paragraph_.lines.size() > 1 && line.left > own.right)
+        next_column_ = std::min(next_column_, line.left - closest * size_);
       if (line.left < own.right - size_ ||
           (line.left < before.right + widest_gap * size_ && !begins_column(line)))
         shared_bases_.push_back(before.base);
@@ -760,7 +784,7 @@ bool Room::lies_across(const Box& box, double base, double at) const {
 
 double Room::right_end(double base, double from, double wanted) const {
   double end = std::min({wanted, area_.right - 0.5 * size_, std::max(inside_.right, from)});
-  end = std::min(end, border_right_);
+  end = std::min({end, border_right_, next_column_});
   for_each_beside(base, [&](const Box& box) {
     if (box.box.left >= from - 0.1 * size_ || reaches_in(box.box.left, box.box.right, from))
       end = std::min(end, box.box.left - box.distance);
@@ -977,6 +1001,28 @@ bool Room::is_traced(size_t glyph) const {
     const double reach = 0.35 * letter.width;  // it may trace more letters
     return box.bottom > base - 0.35 * size && box.bottom < base + 0.1 * size &&
            box.top > base + 0.4 * size && box.left < left + reach && box.right > right - reach;
+  });
+}
+
+bool Room::leaves_sign(size_t glyph, std::span<const Row> rows) const {
+  constexpr double near = 0.35, into = 0.1, lowest = 0.35, highest = 0.95, exact = 0.05;
+  const Glyph& letter = page_.glyphs[glyph];
+  const double size = page_.shown[letter.shown].size;
+  const double right = left_of(glyph) + letter.width, base = base_of(glyph);
+  const auto is_behind = [&](const pdf::Rect& box) {
+    const bool is_raised = box.bottom > base + lowest * size && box.top < base + highest * size;
+    const bool are_dots = box.width() > box.height() && std::abs(box.bottom - base) < exact * size;
+    return box.left > right - into * size && box.left < right + near * size &&
+           (is_raised || are_dots);
+  };
+  if (std::ranges::none_of(drawn_signs_, is_behind)) return false;
+  return std::ranges::none_of(rows, [&](const Row& row) {
+    return std::abs(row.base - base) < exact * size &&
+           std::ranges::any_of(row.words, [&](const Word& word) {
+             return std::ranges::any_of(word.letters, [&](const Letter& it) {
+               return std::abs(word.left + it.x + it.width - right) < into * size;
+             });
+           });
   });
 }
 

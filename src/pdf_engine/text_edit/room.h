@@ -4,6 +4,8 @@
 
 namespace pdf_editor::text_edit {
 
+struct Row;
+
 /// Where text may go beside and below a paragraph. Places are those of the frame of its lines.
 class Room {
  public:
@@ -66,6 +68,8 @@ class Room {
   bool is_piece_of_bracket(size_t glyph) const;
   /// Whether a drawing traces the letter: it would stay when the text changes.
   bool is_traced(size_t glyph) const;
+  /// Whether a drawn "°" or "…" behind the letter would stand apart from these rows.
+  bool leaves_sign(size_t glyph, std::span<const Row> rows) const;
   /// Whether letters there would lie over others, or over a drawing, that the old text did not
   /// touch.
   bool is_taken(double left, double right, double base) const;
@@ -132,11 +136,13 @@ class Room {
   double own_left_ = 0, own_right_ = 0;
   bool has_minus_ = false;                                    // that goes with the text
   double border_left_ = -INFINITY, border_right_ = INFINITY;  // of the column that it stands in
+  double next_column_ = INFINITY;                             // begins there
   double size_;
   double text_left_ = INFINITY, text_right_ = -INFINITY;
   std::optional<double> column_right_;    // where many of the lines end that begin there
   std::vector<pdf::Rect> traces_;         // what may trace its letters
   std::vector<pdf::Rect> drawn_letters_;  // that a font lacked, right beside others
+  std::vector<pdf::Rect> drawn_signs_;    // so were "°" and "…"
   std::vector<pdf::Rect> frames_;         // backgrounds and sides of frames, of single words
   pdf::Rect inside_{-INFINITY, -INFINITY, INFINITY, INFINITY};  // of the frame around all of it
   std::vector<pdf::Rect> backgrounds_;                          // if all of it lies on some

@@ -221,6 +221,15 @@ bool ParagraphFinder::has_unit_behind(const Line& line) const {
 /// where they are exact; lines of the same length say nothing.
 void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const Line& line = lines_[paragraph.lines[0]];
+  // Longer or shorter than it was, it may not look so any more.
+  for (const size_t glyph : line.glyphs)
+    if (const std::string& noted = page_.shown[page_.glyphs[glyph].shown].alignment;
+        !noted.empty()) {
+      paragraph.alignment = noted == "Center"  ? Alignment::Center
+                            : noted == "Right" ? Alignment::Right
+                                               : Alignment::Left;
+      return;
+    }
   if (is_alone_in_round_shape(line)) {
     paragraph.alignment = Alignment::Center;
     return;
@@ -238,6 +247,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // Dots lead to the number of a page.
   if (line.text.find(U"....") != line.text.npos || line.text.find(U". . . .") != line.text.npos)
     return;
+  if (heads_entries(line)) return;
   if (is_page_number(line)) {
     paragraph.alignment = Alignment::Center;
     return;
@@ -480,6 +490,26 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Left;
 }
 
+/// "5  Menu        34", above "5.1  File . . . . . 35"
+bool ParagraphFinder::heads_entries(const Line& line) const {
+  constexpr double farthest = 2.2, exact = 0.1;
+  const auto stands_behind = [&](size_t i) {
+    const Line& other = lines_[i];
+    return is_figure(other) && same_frame(line, other) && other.left > line.right &&
+           std::abs(other.base - line.base) < exact * line.size;
+  };
+  const auto is_entry = [&](size_t i) {
+    const Line& other = lines_[i];
+    return other.base < line.base - 0.5 * line.size && same_frame(line, other) &&
+           other.left > line.left - exact * line.size &&
+           (other.text.find(U"....") != other.text.npos ||
+            other.text.find(U". . . .") != other.text.npos);
+  };
+  return !is_figure(line) &&
+         std::ranges::any_of(near(line.base, line.base, exact * line.size), stands_behind) &&
+         std::ranges::any_of(near(line.base, line.base, farthest * line.size), is_entry);
+}
+
 /// What a picture right above or below the line is called.
 bool ParagraphFinder::is_middle_of_picture(const Line& line) const {
   constexpr double narrowest = 3, farthest = 2, exact = 0.05;
@@ -521,11 +551,33 @@ bool ParagraphFinder::is_page_number(const Line& line) const {
          });
 }
 
+/// "I. Gardens" above "III. Houses": the numbers end below each other, and the words begin there.
+bool ParagraphFinder::has_number_at_right(const Line& line) const {
+  constexpr double around = 5, exact = 0.05, apart = 0.15;
+  constexpr size_t longest = 6;
+  const auto words_of = [&](const Line& it) {
+    const size_t blank = it.text.find(U' ');
+    if (blank == it.text.npos || blank < 2 || blank > longest || blank + 1 == it.text.size() ||
+        (it.text[blank - 1] != U'.' && it.text[blank - 1] != U')') ||
+        it.sources[blank + 1] == nothing)
+      return static_cast<double>(NAN);
+    return it.x(page_.glyphs[it.sources[blank + 1]].origin);
+  };
+  const double words = words_of(line);
+  return std::isfinite(words) &&
+         std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           return same_frame(line, other) && std::abs(other.left - line.left) > apart * line.size &&
+                  std::abs(words_of(other) - words) < exact * line.size;
+         });
+}
+
 /// Another one begins at the same place, or a line below where its words do. Or it has a sign
 /// that nothing else has.
 bool ParagraphFinder::is_item(const Line& line) const {
   constexpr double around = 5;
   constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
+  if (has_number_at_right(line)) return true;
   return has_marker(line) &&
          (bullets.find(line.text[0]) != bullets.npos ||
           std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
@@ -627,6 +679,7 @@ bool ParagraphFinder::is_alone_in_round_shape(const Line& line) const {
 Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
   constexpr double farthest = 4.5, exact = 0.06, shortest = 5;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
   const double near = 2.5 * line.size;
   double nearest = farthest * line.size;
   Alignment found = Alignment::Left;
@@ -634,6 +687,9 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
     const pdf::Rect rule = content::bounds(turn, obstacle.box);
     const double distance = std::abs((rule.bottom + rule.top) / 2 - line.base);
+    // Charts paint all of their page.
+    constexpr double edge = 0.5;
+    if (rule.bottom < area.bottom + edge || rule.top > area.top - edge) continue;
     // Some of its words are underlined.
     const bool is_own =
         rule.left > line.left + exact * line.size && rule.right < line.right + exact * line.size;

@@ -187,6 +187,40 @@ class Collector {
   const PageText& page_;
 };
 
+/// A line by itself that grew or shrank around its middle or from its right end does so the next
+/// time, too, when little else may tell how it is aligned.
+void note_alignment(const PageModel& model, const TextEdit& edit, const std::vector<Row>& rows,
+                    PageChange& change) {
+  const Paragraph& paragraph = model.paragraphs[edit.paragraph];
+  if (paragraph.lines.size() != 1 || rows.size() != 1 || rows[0].words.empty()) return;
+  const Line& line = model.lines()[paragraph.lines[0]];
+  const Word& last = rows[0].words.back();
+  const double left = rows[0].words.front().left - line.left,
+               right = last.left + last.width - line.right;
+  constexpr double clearly = 0.1, exact = 0.02;
+  std::string alignment;
+  if (edit.alignment)
+    alignment = *edit.alignment == Alignment::Center  ? "Center"
+                : *edit.alignment == Alignment::Right ? "Right"
+                                                      : "Start";
+  else if (std::abs(left) < clearly * line.size)
+    return;
+  else if (std::abs(right) < exact * line.size)
+    alignment = "Right";
+  else if (std::abs(left + right) < exact * line.size)
+    alignment = "Center";
+  else
+    return;
+  const std::set<size_t> own(line.glyphs.begin(), line.glyphs.end());
+  for (auto& [number, entry] : change.shown) {
+    const ShownText& shown = model.page.shown[number];
+    bool is_own = shown.alignment != alignment;
+    for (size_t i = shown.first; i < shown.end && is_own; ++i)
+      is_own = model.page.glyphs[i].is_blank() || own.contains(i);
+    if (is_own) entry.alignment = alignment;
+  }
+}
+
 /// Further than the old text did.
 bool runs_off_page(const pdf::Rect& area, const PageModel& model, const Paragraph& paragraph) {
   pdf::Rect allowed = model.page.area;
@@ -523,7 +557,10 @@ bool keep_in_sight(const PageText& page, PageChange& change) {
 
 /// Some programs draw letters a second time, as shapes. These would stay where they are.
 bool leaves_traces(const SetText& set, const Room& room, bool moves) {
-  const auto is_traced = [&](size_t glyph) { return room.is_traced(glyph); };
+  const auto is_traced = [&](size_t glyph) {
+    return room.is_traced(glyph) ||
+           room.leaves_sign(glyph, moves ? std::span<const Row>() : set.rows);
+  };
   constexpr double slack = 0.1;
   return std::ranges::any_of(set.dropped, is_traced) ||
          std::ranges::any_of(set.rows, [&](const Row& row) {
@@ -773,7 +810,7 @@ PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEn
   model.page = read_page_text(walk, pages[number]);
   model.found = find_lines(model.page);
   keep_grounds_of_words(model.page, model.found.lines);
-  model.paragraphs = find_paragraphs(model.page, model.found.lines);
+  model.paragraphs = find_paragraphs(model.page, model.found);
   find_own_hyphens(model.page, model.found.lines, model.paragraphs, [&] {
     constexpr size_t around = 4;
     Words words;
@@ -870,6 +907,11 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   const Bonds bonds(model.page, model.lines(), paragraph, all_attached);
   const bool stays = !edit.may_overlap && !edit.sets_anew() && edit.move.length() == 0,
              keeps_place = stays && !is_empty;
+  // The end of a full line, behind a gap as wide as between columns: its word goes on below.
+  if (keeps_place && setting.lines == 1 && setting.alignment == Alignment::Right &&
+      first.text.size() > 2 && first.text.ends_with(U'-') &&
+      is_word_character(first.text[first.text.size() - 2]))
+    return Err(EngineError(Kind::TextWouldMoveOthers));
   if (!edit.alignment && setting.lines == 1) {
     if (bonds.stands_in_middle())
       setting.alignment = Alignment::Center, setting.right = first.right;
@@ -962,6 +1004,7 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
     if (!unchanged.contains(i))
       collector.change.areas.push_back(model.lines()[paragraph.lines[i]].box());
   PageChange change = collector.finish();
+  note_alignment(model, edit, set.rows, change);
   widen_for_other_fonts(model.page, frame, change.areas);
   heighten_for_type3(model.page, frame, change.areas);
   heighten_for_signs(model, paragraph, change.areas);

@@ -246,32 +246,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     // Most lines end at one edge, a few run over it.
     paragraph.right = edge;
     paragraph.has_edge = true;
-    // All but the last one. Among many, one may have been ended by hand.
-    size_t full = 0, exact = 0, short_ones = 0;
-    for (size_t i = 0; i < count; ++i) {
-      const double missing = edge - lines_[paragraph.lines[i]].right;
-      full += std::abs(missing) <= 0.25 * size;
-      exact += std::abs(missing) <= 0.02 * size;
-      short_ones +=
-          i + 1 < count && missing > 0.25 * size &&
-          !ends_by_hand(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], missing);
-    }
-    // Short lines by themselves often end where others do.
-    constexpr double shortest_full = 20;
-    // Three lines of one length are no accident, unless all letters are equally wide. Two are
-    // none if their words are differently far apart.
-    const size_t several = have_different_gaps(paragraph) ? 2 : 3;
-    const bool is_typewriter =
-        std::ranges::all_of(paragraph.lines, [&](size_t i) { return entries_[i].is_typewriter; });
-    // The names on a title page: one of a few short lines runs over the others.
-    constexpr size_t a_few = 3;
-    constexpr double narrow = 15;
-    const bool is_block = count <= a_few && edge - left < narrow * size && longest > edge + size;
-    const bool is_justified =
-        full > 0 && !is_block && !stands_on_grid(paragraph) &&
-        (short_ones * 8 <= count || (exact >= several && exact > short_ones && !is_typewriter));
-    if (paragraph.alignment == Alignment::Left && is_justified &&
-        !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size))
+    if (paragraph.alignment == Alignment::Left && fills_column(paragraph, left, longest))
       paragraph.alignment = Alignment::Justify;
   }
   // Of several lines only one is full: its gaps are far wider than those of all others.
@@ -280,21 +255,62 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     paragraph.has_edge = true;
     paragraph.alignment = Alignment::Justify;
   }
-  // A long word may have run off the page.
-  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
-  if (const double edge_of_page = content::bounds(turn, page_.area).right;
-      paragraph.right > edge_of_page) {
-    double column = -INFINITY;
-    for (const size_t i : near(last.base, first.base, 30 * size))
-      if (const Line& other = lines_[i]; same_frame(first, other) && overlap(first, other) > 0 &&
-                                         other.right < edge_of_page && !other.hidden)
-        column = std::max(column, other.right);
-    if (column > left) paragraph.right = column;
-  }
+  keep_on_page(paragraph, left);
   if (count > 1 && cells_[paragraph.lines[0]])
     paragraph.right = std::max(paragraph.right, cell_right(first, last));
   for (size_t i : paragraph.lines)
     paragraph.width = std::max(paragraph.width, lines_[i].right - lines_[i].left);
+  find_early_ends(paragraph, longest);
+}
+
+/// Whether all lines but the last one end at the edge. Among many, one may have been ended by hand.
+bool ParagraphFinder::fills_column(const Paragraph& paragraph, double left, double longest) const {
+  const size_t count = paragraph.lines.size();
+  const double size = lines_[paragraph.lines[0]].size, edge = paragraph.right;
+  size_t full = 0, exact = 0, short_ones = 0;
+  for (size_t i = 0; i < count; ++i) {
+    const double missing = edge - lines_[paragraph.lines[i]].right;
+    full += std::abs(missing) <= 0.25 * size;
+    exact += std::abs(missing) <= 0.02 * size;
+    short_ones +=
+        i + 1 < count && missing > 0.25 * size &&
+        !ends_by_hand(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], missing);
+  }
+  // The names on a title page: one of a few short lines runs over the others.
+  constexpr size_t a_few = 3;
+  constexpr double narrow = 15;
+  if (full == 0 || stands_on_grid(paragraph) ||
+      (count <= a_few && edge - left < narrow * size && longest > edge + size))
+    return false;
+  // Three lines of one length are no accident, unless all letters are equally wide. Two are
+  // none if their words are differently far apart.
+  const size_t several = have_different_gaps(paragraph) ? 2 : 3;
+  const bool is_typewriter =
+      std::ranges::all_of(paragraph.lines, [&](size_t i) { return entries_[i].is_typewriter; });
+  if (short_ones * 8 > count && (exact < several || exact <= short_ones || is_typewriter))
+    return false;
+  // Short lines by themselves often end where others do.
+  constexpr double shortest_full = 20;
+  return !has_usual_gaps(paragraph, edge) && (count > 1 || edge - left > shortest_full * size);
+}
+
+/// A long word may have run off it.
+void ParagraphFinder::keep_on_page(Paragraph& paragraph, double left) const {
+  const Line &first = lines_[paragraph.lines.front()], &last = lines_[paragraph.lines.back()];
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const double edge_of_page = content::bounds(turn, page_.area).right;
+  if (paragraph.right <= edge_of_page) return;
+  double column = -INFINITY;
+  for (const size_t i : near(last.base, first.base, 30 * first.size))
+    if (const Line& other = lines_[i]; same_frame(first, other) && overlap(first, other) > 0 &&
+                                       other.right < edge_of_page && !other.hidden)
+      column = std::max(column, other.right);
+  if (column > left) paragraph.right = column;
+}
+
+/// Which lines their writer ended. `longest` is where the longest one ends.
+void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) const {
+  const size_t count = paragraph.lines.size();
   std::set<size_t> numbered = numbered_lines(paragraph);
   if (numbered.empty()) numbered = labelled_lines(paragraph);
   for (size_t i = 0; i < count; ++i)
@@ -746,8 +762,7 @@ bool ParagraphFinder::is_ragged_pair(const Paragraph& paragraph) const {
 /// narrower ones only from some word on were changed there, and so were all lines with narrow ones
 /// where another ends before them.
 bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) const {
-  constexpr double exact = 0.0065;
-  constexpr double clearly = 0.3;
+  constexpr double exact = 0.0065, clearly = 0.3;
   if (has_stretched_letters(paragraph)) return false;
   size_t usual = 0, narrow = 0;
   bool is_squeezed = false, ends_before = false;
@@ -1183,6 +1198,14 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return true;
   // Behind the first, only a line that begins on purpose is indented.
   const bool is_first = &line == &lines_[paragraph.lines[0]];
+  // What was typed behind a prompt, whatever its font.
+  constexpr std::u32string_view prompts[] = {U"> ", U">>> ", U"$ "};
+  const auto has_prompt_first = [&](const Line& it) {
+    return is_program(it) && std::ranges::any_of(prompts, [&](std::u32string_view prompt) {
+             return it.text.starts_with(prompt);
+           });
+  };
+  if (has_prompt_first(line) && has_prompt_first(next)) return true;
   if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
       (!is_first && paragraph.alignment == Alignment::Left &&
        next.left > line.left + 0.6 * line.size))

@@ -96,6 +96,11 @@ TEST(FindBar, TellsOfPagesThatAreOnlyPictures) {
   EXPECT_EQ(open.search("rent"), "No results");
   open.desktop.wait_until([] { return ui::Notice::current() != nullptr; });
   EXPECT_THAT(ui::Notice::current()->text.str(), testing::StartsWith("1 page has no text"));
+  ui::Notice::dismiss();
+  open.window->press("escape");
+  open.show();
+  EXPECT_EQ(open.status(), "No results");
+  open.desktop.wait_until([] { return ui::Notice::current() != nullptr; });
 }
 
 TEST(FindBar, FollowsChangedPages) {

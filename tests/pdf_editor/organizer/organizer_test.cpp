@@ -192,6 +192,11 @@ TEST_F(PageFiles, AreMadeOfPages) {
   EXPECT_EQ(next_notice(), "Saved as “sample (page 1).pdf”.");
   EXPECT_EQ(pages_in("sample (page 1).pdf"), 1u);
 
+  const auto other = open.engine.open_document(folder / "two.pdf").wait();
+  open.desktop.answer_paths({{folder / "two.pdf"}});
+  start(extract_pages);
+  EXPECT_THAT(next_notice(), testing::StartsWith("“two.pdf” is open in another tab."));
+
   std::ofstream(folder / "sample 02.pdf") << "mine";
   open.desktop.answer_paths({{folder}});
   start(split_pages);

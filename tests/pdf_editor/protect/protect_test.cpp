@@ -22,7 +22,10 @@ class ProtectTest : public HomeTest {
   }
 
   void open(std::optional<std::string> password = {}) {
-    document = make_entity<Document>(engine, need(engine.open_document(file, password).wait()), "");
+    open(need(engine.open_document(file, password).wait()));
+  }
+  void open(engine::DocumentSnapshot opened) {
+    document = make_entity<Document>(engine, std::move(opened), "");
     window().update([&](Window& it) {
       protect::protect.run(tool::ToolContext{.document = document, .window = it});
     });
@@ -78,6 +81,15 @@ TEST_F(ProtectTest, KeepsWhatAnotherProgramWrote) {
   engine::write_file(file, "new");
   EXPECT_THAT(save({"open me", "open me"}), testing::HasSubstr("changed by another program"));
   EXPECT_EQ(std::filesystem::file_size(file), 3u);
+}
+
+TEST_F(ProtectTest, NeverWritesOverAnotherOpenDocument) {
+  const auto other = need(engine.open_document(file).wait());
+  const std::string before = engine::read_file(file);
+  open(need(engine.open_bytes(engine::sample_pdf()).wait()));
+  desktop.answer_paths({{file}});
+  EXPECT_THAT(save({"open me", "open me"}), testing::HasSubstr("is open in another tab"));
+  EXPECT_EQ(engine::read_file(file), before);
 }
 
 TEST_F(ProtectTest, WritesWhatTheSheetSays) {

@@ -7,6 +7,7 @@
 #include "pdf_editor/viewer/page_text_geometry.h"
 #include "pdf_engine/content/pages.h"
 #include "pdf_engine/engine/busy_engine.h"
+#include "pdf_engine/small_pdf.h"
 
 namespace pdf_editor::viewer {
 namespace {
@@ -218,6 +219,28 @@ bool has_ink(const OpenViewer& open, Point from, Point to) {
     for (auto x = static_cast<int>(from.x); x < static_cast<int>(to.x); ++x)
       if (picture->pixels()[static_cast<size_t>(y * picture->width() + x) * 4] < 128) return true;
   return false;
+}
+
+TEST(PdfViewer, DarkSlidesHaveNoWhiteEdge) {
+  OpenViewer open(pdf::small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 1920 1080] >>",
+      "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>",
+      "<< /Length 19 >>\nstream\n0 0 1920 1080 re f \nendstream",
+  }));
+  for (float zoom : {0.3004f, 0.3104f, 0.3204f, 0.3304f}) {
+    open.update([&](PdfViewer& it) { it.set_zoom(zoom), it.scroll_to_page(0); });
+    open.finish_pictures();
+    const auto page = open.window->bounds("page-1");
+    const auto picture = open.window->picture();
+    auto red = [&](float x, float y) {
+      return int{picture->pixels()[(static_cast<size_t>(y) * static_cast<size_t>(picture->width()) +
+                                    static_cast<size_t>(x)) *
+                                   4]};
+    };
+    EXPECT_LT(red(page.right() - 1, page.top() + 9), 99) << zoom;
+    EXPECT_LT(red(page.left() + 9, page.bottom() - 1), 99) << zoom;
+  }
 }
 
 TEST(PdfViewer, ShowsHugePagesAtTheirPlace) {

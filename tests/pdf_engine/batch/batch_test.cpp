@@ -169,6 +169,8 @@ TEST_F(BatchRun, FailuresLeaveNothingBehind) {
   BatchJob elsewhere = number;
   elsewhere.target_folder = folder / "none";
   EXPECT_EQ(run(elsewhere, {letter})[0].error(), BatchFailure::WriteFailed);
+  const auto open = engine.open_document(letter).wait();
+  EXPECT_EQ(run(protect, {letter})[0].error(), BatchFailure::OpenInTab);
   const JobControl stopped = JobControl::watched();
   stopped.cancel();
   EXPECT_EQ(run(number, {letter}, stopped)[0].error(), BatchFailure::Stopped);

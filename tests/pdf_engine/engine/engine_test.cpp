@@ -467,9 +467,7 @@ TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
   // line, "_" is a blank with all its meanings, as Quartz writes it, and "~" such a hyphen.
   std::string pdf = with_third_page(
       "BT /F 9 Tf 60 300 Td (a \\001 \\002le pr) Tj [(\\003) 333 (e)] TJ (cis mo\\004on \\005 "
-      "a_b~c) "
-      "Tj "
-      "ET");
+      "a_b~c) Tj ET");
   const auto replace = [&](std::string_view old, const std::string& by) {
     pdf.replace(pdf.find(old), old.size(), by);
   };
@@ -478,13 +476,11 @@ TEST(Engine, ReadsLettersThatPdfiumDoesNotKnow) {
           ">>");
   replace("\n4 0 obj",
           "\n30 0 obj\n" +
-              pdf::stream_object("",
-                                 "begincmap 1 begincodespacerange <00> <ff> endcodespacerange "
-                                 "6 beginbfchar <7e> <002d00ad2010> <01> <D835DC58> <04> "
-                                 "<74006900> <05> <7400> <6c> <000d> <5f> "
-                                 "<0009000d002000a0> "
-                                 "endbfchar "
-                                 "endcmap") +
+              pdf::stream_object(
+                  "",
+                  "begincmap 1 begincodespacerange <00> <ff> endcodespacerange 6 beginbfchar "
+                  "<7e> <002d00ad2010> <01> <D835DC58> <04> <74006900> <05> <7400> "
+                  "<6c> <000d> <5f> <0009000d002000a0> endbfchar endcmap") +
               "\nendobj\n4 0 obj");
   const auto document = need(test_engine().open_bytes(pdf).wait());
   const auto text = need(test_engine().page_text(document.document, 2u).wait());
@@ -794,6 +790,29 @@ TEST(Engine, DrawsCheckBoxesThatProgramsAreToDraw) {
   EXPECT_EQ(picture.pixels[4 * (100 * 50 + 10)], 0) << "its frame";
 }
 
+/// How many dots of the only page are dark.
+double ink_on(Engine& engine, const std::string& pdf, uint32_t width = 100) {
+  const auto document = need(engine.open_bytes(pdf).wait());
+  const auto page = need(
+      engine
+          .render_page(document.document, {.page = 0u, .target_width = width, .target_height = 100})
+          .wait());
+  size_t dark = 0;
+  for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
+  return static_cast<double>(dark);
+}
+
+/// The first of the objects is the font, number 5.
+double ink_of(Engine& engine, const std::string& text, const std::vector<std::string>& font) {
+  std::vector<std::string> objects = {
+      "<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+      "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R /Resources << /Font << "
+      "/F 5 0 R >> >> >>",
+      pdf::stream_object("", "BT /F 100 Tf 0 12 Td " + text + " Tj ET")};
+  objects.insert(objects.end(), font.begin(), font.end());
+  return ink_on(engine, pdf::small_pdf(objects));
+}
+
 TEST(Engine, DrawsLettersOfFontsThatTheFileDoesNotBring) {
   const std::string encoding =
       "/Encoding << /Type /Encoding /Differences [1 /ohungarumlaut /afii10066] >>";
@@ -810,54 +829,29 @@ TEST(Engine, DrawsLettersOfFontsThatTheFileDoesNotBring) {
   Engine engine = test_engine();
   for (const std::string& font : fonts) {
     const std::string text = font.contains("Type0") ? "<00010002>" : "<0102>";
-    auto document = need(
-        engine
-            .open_bytes(pdf::small_pdf(
-                {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-                 "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] /Contents 4 0 R "
-                 "/Resources << /Font << /F " +
-                     font + " >> >> >>",
-                 pdf::stream_object("", "BT /F 100 Tf 10 20 Td " + text + " Tj ET"),
-                 pdf::stream_object("",
-                                    "begincmap 1 begincodespacerange <0000> <ffff> "
-                                    "endcodespacerange 2 beginbfchar <0001> <0151> <0002> <0431> "
-                                    "endbfchar endcmap")}))
-            .wait());
-    auto page = need(
-        engine
-            .render_page(document.document, {.page = 0u, .target_width = 200, .target_height = 100})
-            .wait());
-    size_t dark = 0;
-    for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
-    EXPECT_GT(dark, 1000) << font;
+    const std::string pdf = pdf::small_pdf(
+        {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+         "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] /Contents 4 0 R /Resources << /Font "
+         "<< /F " +
+             font + " >> >> >>",
+         pdf::stream_object("", "BT /F 100 Tf 10 20 Td " + text + " Tj ET"),
+         pdf::stream_object("",
+                            "begincmap 1 begincodespacerange <0000> <ffff> endcodespacerange 2 "
+                            "beginbfchar <0001> <0151> <0002> <0431> endbfchar endcmap")});
+    EXPECT_GT(ink_on(engine, pdf, 200), 1000) << font;
   }
 }
 
 TEST(Engine, DrawsFontsThatTheFileDoesNotBringLikeTheirOwn) {
   Engine engine = test_engine();
   const auto ink = [&](const std::string& name, int flags, int stem, char letter = 'H') {
-    const auto document = need(
-        engine
-            .open_bytes(pdf::small_pdf(
-                {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-                 "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R /Resources "
-                 "<< /Font << /F 5 0 R >> >> >>",
-                 pdf::stream_object("",
-                                    "BT /F 100 Tf 10 12 Td (" + std::string(1, letter) + ") Tj ET"),
-                 fmt::format(
-                     "<< /Type /Font /Subtype /Type1 /BaseFont /{0} /FirstChar {1:d} /LastChar "
+    return ink_of(
+        engine, fmt::format("({})", letter),
+        {fmt::format("<< /Type /Font /Subtype /Type1 /BaseFont /{0} /FirstChar {1:d} /LastChar "
                      "{1:d} /Widths [722] /FontDescriptor 6 0 R >>",
                      name, letter),
-                 fmt::format("<< /Type /FontDescriptor /FontName /{} /Flags {} /StemV {} >>", name,
-                             flags, stem)}))
-            .wait());
-    const auto page = need(
-        engine
-            .render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
-            .wait());
-    size_t dark = 0;
-    for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
-    return static_cast<double>(dark);
+         fmt::format("<< /Type /FontDescriptor /FontName /{} /Flags {} /StemV {} >>", name, flags,
+                     stem)});
   };
   constexpr int sans = 32, serif = 34, typewriter = 33;
   EXPECT_GT(ink("Frutiger-Black", sans, 208), 1.1 * ink("Frutiger", sans, 88));
@@ -868,28 +862,14 @@ TEST(Engine, DrawsFontsThatTheFileDoesNotBringLikeTheirOwn) {
 TEST(Engine, DrawsJapaneseFontsAsBoldAsTheyAre) {
   Engine engine = test_engine();
   const auto ink = [&](const std::string& name, int stem) {
-    const auto document = need(
-        engine
-            .open_bytes(pdf::small_pdf(
-                {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
-                 "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R /Resources "
-                 "<< /Font << /F 5 0 R >> >> >>",
-                 pdf::stream_object("", "BT /F 100 Tf 0 12 Td <672c> Tj ET"),
-                 "<< /Type /Font /Subtype /Type0 /BaseFont /" + name +
-                     " /Encoding /UniJIS-UTF16-H /DescendantFonts [6 0 R] >>",
-                 "<< /Type /Font /Subtype /CIDFontType0 /BaseFont /" + name +
-                     " /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 1 >> "
-                     "/FontDescriptor 7 0 R >>",
-                 fmt::format("<< /Type /FontDescriptor /FontName /{} /Flags 6 /StemV {} >>", name,
-                             stem)}))
-            .wait());
-    const auto page = need(
-        engine
-            .render_page(document.document, {.page = 0u, .target_width = 100, .target_height = 100})
-            .wait());
-    size_t dark = 0;
-    for (size_t i = 0; i < page.pixels.size(); i += 4) dark += page.pixels[i] < 128;
-    return static_cast<double>(dark);
+    return ink_of(
+        engine, "<672c>",
+        {"<< /Type /Font /Subtype /Type0 /BaseFont /" + name +
+             " /Encoding /UniJIS-UTF16-H /DescendantFonts [6 0 R] >>",
+         "<< /Type /Font /Subtype /CIDFontType0 /BaseFont /" + name +
+             " /CIDSystemInfo << /Registry (Adobe) /Ordering (Japan1) /Supplement 1 >> "
+             "/FontDescriptor 7 0 R >>",
+         fmt::format("<< /Type /FontDescriptor /FontName /{} /Flags 6 /StemV {} >>", name, stem)});
   };
   const double usual = ink("MS-Mincho", 80);
   if (usual == 0) GTEST_SKIP() << "no Japanese font is installed";

@@ -4,6 +4,7 @@
 #include <zip.h>
 
 #include "pdf_engine/engine/sample.h"
+#include "pdf_engine/export/workbook.h"
 
 namespace {
 
@@ -58,6 +59,15 @@ TEST_F(ExportDocument, WritesTheChosenPagesInTheirOrder) {
     ASSERT_TRUE(write(format, {0, 1}));
     EXPECT_TRUE(read_file(folder / "out").starts_with("PK"));
   }
+}
+
+TEST_F(ExportDocument, LeavesOutWhatExcelRefuses) {
+  exports::PageTables page;
+  page.lines = {"a\x02\uffff\ufffeb"};  // fonts may say that their letters are these
+  const auto workbook = exports::write_workbook({{1, page}}, {});
+  ASSERT_TRUE(workbook);
+  write_file(folder / "out", *workbook);
+  EXPECT_TRUE(part("xl/sharedStrings.xml").contains("<t>ab</t>"));
 }
 
 TEST_F(ExportDocument, GoesOnBehindAPageThatADamagedFileHasLost) {

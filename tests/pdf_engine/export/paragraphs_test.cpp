@@ -64,6 +64,28 @@ TEST(Paragraphs, KeepTheLinesOfAnAddress) {
                           "Dear Helen, there will be tea and cake"));
 }
 
+TEST(Paragraphs, KeepTheLinesOfLettersAndInvoices) {
+  // The address ends at the right margin; nothing goes on with the date from below the greeting.
+  EXPECT_THAT(
+      paragraphs(
+          {{line_at(345, 20, "Harbour Lane 12"), line_at(365, 32, "Wismar 2396"),
+            line_at(350, 44, "Phone 555 0178"), line_at(250, 80, "Wismar, 21st of March, 2025"),
+            line_at(50, 110, "Dear Ms Wendt,"),
+            line_at(50, 134, "for the work in your house we ask you to pay what you see"),
+            line_at(50, 146, "below.")},
+           {line_at(50, 40, "Present: Ann, Bob and a few others"), line_at(50, 52, "Excused: Carl"),
+            line_at(50, 90, "Project planning"), line_at(50, 102, "Statistics with R"),
+            line_at(50, 114, "Public speaking and more of that"),
+            line_at(50, 150, "ann@example.org"), line_at(50, 162, "+49 431 555 0182"),
+            line_at(50, 174, "12 High Street")}}),
+      ElementsAre("Harbour Lane 12", "Wismar 2396", "Phone 555 0178", "Wismar, 21st of March, 2025",
+                  "Dear Ms Wendt,",
+                  "for the work in your house we ask you to pay what you see below.",
+                  "Present: Ann, Bob and a few others", "Excused: Carl", "Project planning",
+                  "Statistics with R", "Public speaking and more of that", "ann@example.org",
+                  "+49 431 555 0182", "12 High Street"));
+}
+
 TEST(Paragraphs, AreNoHeadingsBetweenListingsInSmallPrint) {
   std::vector<TextLine> lines{
       line_at(50, 20, "Sorting", 16),

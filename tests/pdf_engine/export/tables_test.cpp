@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <tuple>
+
 #include "pdf_engine/export/letters.h"
 #include "pdf_engine/export/plain_text.h"
 
@@ -105,6 +107,34 @@ TEST(Tables, HaveMoreColumnsThanLines) {
   const PageTables found = find_tables(page);
   ASSERT_EQ(found.tables.size(), 1u);
   EXPECT_THAT(found.tables[0].rows.back(), ElementsAre("Jam", "1,234", "1,234", "1,234", "1,234"));
+}
+
+TEST(Tables, HaveRowsWhereOnlyOneColumnIsShaded) {
+  PageContent page;
+  rule(page, {50, 150, 250, 350}, {100, 120, 180});
+  for (const float y : {140, 160}) page.rulings.push_back({y, 250, 350, true});
+  page.lines = {line_at(60, 105, "Item"),   line_at(160, 105, "Count"), line_at(260, 105, "Total"),
+                line_at(60, 125, "Server"), line_at(160, 125, "5.00"),  line_at(260, 125, "450.00"),
+                line_at(60, 145, "Cable"),  line_at(160, 145, "2.00"),  line_at(260, 145, "75.00")};
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  const auto& rows = found.tables[0].rows;
+  ASSERT_GE(rows.size(), 3u);
+  EXPECT_THAT(rows[1], ElementsAre("Server", "5.00", "450.00"));
+  EXPECT_THAT(rows[2], ElementsAre("Cable", "2.00", "75.00"));
+}
+
+TEST(Tables, KeepNumbersApartWithoutALineBetweenThem) {
+  PageContent page;
+  rule(page, {50, 250, 350}, {100, 120, 140, 160});
+  page.rulings.push_back({150, 100, 140, false});
+  page.lines = {line_at(60, 105, "Left"), line_at(160, 105, "Middle"), line_at(260, 105, "Right"),
+                line_at(60, 125, "1"),    line_at(160, 125, "2"),      line_at(260, 125, "3"),
+                line_at(60, 145, "4"),    line_at(160, 145, "5"),      line_at(260, 145, "6")};
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows.back(), ElementsAre("4", "5", "6"));
+  EXPECT_TRUE(found.tables[0].merges.empty());
 }
 
 TEST(Tables, ABoxAroundOneTextIsNone) {
@@ -229,6 +259,24 @@ TEST(Tables, LeaveOutTheTextBesideThem) {
   ASSERT_EQ(found.tables.size(), 1u);
   EXPECT_THAT(found.tables[0].rows, testing::Each(ElementsAre("Tea", "12")));
   EXPECT_EQ(found.lines, text);
+}
+
+TEST(Tables, KnowAmountsOfMoney) {
+  // Signs at the left edge of their column may stand close to the amount before.
+  PageContent page;
+  for (const auto& [y, name, amounts] :
+       std::vector<std::tuple<float, const char*, const char*>>{{100, "Total", "$ 4.15 $ 2.91"},
+                                                                {112, "Air", "$ 1.10 $ 1.70"},
+                                                                {124, "Oil", "$ 3.05 $ 1.21"}}) {
+    page.lines.push_back(line_at(50, y, name, 10, y == 100));
+    page.lines.push_back(with_blanks(line_at(150, y, amounts, 10, y == 100)));
+  }
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows, ElementsAre(ElementsAre("Total", "$ 4.15", "$ 2.91"),
+                                                ElementsAre("Air", "$ 1.10", "$ 1.70"),
+                                                ElementsAre("Oil", "$ 3.05", "$ 1.21")));
+  EXPECT_EQ(found.tables[0].header_rows, 0u);  // though it is bold
 }
 
 TEST(Tables, ADashForNothingIsNoSignOfTheNextNumber) {

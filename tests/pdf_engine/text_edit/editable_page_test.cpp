@@ -25,7 +25,8 @@ std::string page(std::string_view content, int rotate = 0) {
       {"<< /Type /Catalog /Pages 2 0 R >>",
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-                   "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R >> /XObject << /Im 6 0 R >> /ExtGState "
+                   "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R /E 19 0 R >> /XObject << /Im 6 0 R >> "
+                   "/ExtGState "
                    "<< /P << /ca 0.05 "
                    ">> >> >> >>",
                    rotate),
@@ -61,10 +62,12 @@ std::string page(std::string_view content, int rotate = 0) {
        "<< /Type /Font /Subtype /Type1 /BaseFont /OpenSymbol /Encoding /WinAnsiEncoding >>",
        // Large signs, which hang down from their place.
        "<< /Type /Font /Subtype /Type1 /BaseFont /CMEX10 /FirstChar 80 /Widths [1050 400] "
-       "/Encoding "
-       "<< /Differences [80 /summationdisplay /bracketleftBig] >> >>",
+       "/Encoding << /Differences [80 /summationdisplay /bracketleftBig] >> >>",
        // Its bullet is called a blank.
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Wingdings /Encoding /WinAnsiEncoding >>"});
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Wingdings /Encoding /WinAnsiEncoding >>",
+       // Only its widths tell that it is a typewriter's.
+       fmt::format("<< /Type /Font /Subtype /Type1 /BaseFont /Even /FirstChar 32 /Widths [{}] >>",
+                   fmt::join(std::vector(95, 600), " "))});
 }
 
 class EditPage : public ::testing::Test {
@@ -350,11 +353,9 @@ TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
 TEST_F(EditPage, ParagraphsGoOnBelowAList) {
   open(
       "BT /F 10 Tf 12 TL 33 300 Td (\\225 an item) Tj T* (\\225 another one) Tj -1 -12 Td (The "
-      "house "
-      "and two gardens by the) Tj -12 -12 Td (water and two gardens by the house) Tj T* (and the "
-      "house by the water.) Tj 12 -12 Td (The water and the house and two) Tj -12 -12 Td (gardens "
-      "by "
-      "the house.) Tj ET");
+      "house and two gardens by the) Tj -12 -12 Td (water and two gardens by the house) Tj T* (and "
+      "the house by the water.) Tj 12 -12 Td (The water and the house and two) Tj -12 -12 Td "
+      "(gardens by the house.) Tj ET");
   std::vector<size_t> lines;
   for (const auto& text : texts->texts()) lines.push_back(text.lines);
   EXPECT_EQ(lines, (std::vector<size_t>{1, 1, 3, 2}));
@@ -432,8 +433,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "10The first page about all of it"},
       {"notes with raised numbers",
        "BT /F 10 Tf 12 TL 20 300 Td (\\262The first page about all of it) Tj T* (\\263the second "
-       "page "
-       "about all of it) Tj ET",
+       "page about all of it) Tj ET",
        "\u00b2The first page about all of it"},
       {"names in another font in front of what they are",
        "BT /M 10 Tf 20 300 Td (garden) Tj /F 10 Tf 40 0 Td (where all of the trees are) Tj /M 10 "
@@ -441,8 +441,8 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "garden where all of the trees are"},
       {"two rows with names of another font in front",
        "BT /M 8 Tf 20 300 Td (ab) Tj /F 10 Tf 60 0 Td (Visit all of the houses and their gardens) "
-       "Tj /M 8 Tf "
-       "-60 -12 Td (report) Tj /F 10 Tf 60 0 Td (Generate a list of all of these gardens) Tj ET",
+       "Tj /M 8 Tf -60 -12 Td (report) Tj /F 10 Tf 60 0 Td (Generate a list of all of these "
+       "gardens) Tj ET",
        "Generate a list of all of these gardens"},
       {"full lines of a typewriter whose gaps meet",
        "BT /M 10 Tf 12 TL 2.8 Tw 20 300 Td (ab cde fg hij kl mno pq) Tj T* (cd efg hi jkl mn opq "
@@ -478,8 +478,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "It saves the name of this in the macro."},
       {"dots in a program",
        "BT /M 8 Tf 20 300 Td (The value of it remains valid: 48\\).) Tj 8 -10 Td (. . . . . . .) "
-       "Tj "
-       "ET",
+       "Tj ET",
        "The value of it remains valid: 48)."},
       {"a name that an arrow with a hook divides",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and my) Tj /C 7 Tf <2190> "
@@ -488,8 +487,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"ligatures of an embedded font", "BT /T 10 Tf 20 300 Td (of\\016ce) Tj ET", "of\ufffdce"},
       {"a label in a font of its own",
        "BT /F 10 Tf 20 300 Td (The value that all of them take) Tj /M 10 Tf 0 -16 Td (See also:) "
-       "Tj "
-       "/F 10 Tf 60 0 Td (the other ones that are here) Tj ET",
+       "Tj /F 10 Tf 60 0 Td (the other ones that are here) Tj ET",
        "The value that all of them take\nSee also: the other ones that are here"},
       {"references that hang out",
        "BT /F 10 Tf 20 300 Td (Able, A. It was a bright cold day in April, and) Tj 12 -12 Td (the "
@@ -542,8 +540,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "This function returns its name, and all of the others, too."},
       {"two rows of equations",
        "BT /F 10 Tf 20 300 Td (P1 : DistanceToIn \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj 19.45 -12 "
-       "Td "
-       "(DistanceToUs \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj ET",
+       "Td (DistanceToUs \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj ET",
        "DistanceToUs (p1,v) = 0, (normal,v) = 0"},
       {"the address of an institute with a long name",
        "BT /F 10 Tf 12 TL 20 300 Td (Department of Houses, Gardens and Other Statistics) Tj T* "
@@ -577,15 +574,13 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "T* 5.17 Tw (Nobody went out of the old house) Tj T* 4.59 Tw (to look for them, nor for any "
        "other) Tj T* 0 Tw (thing.) Tj ET",
        "It was a bright cold day in April, and the clocks were striking thirteen on this day, as "
-       "on "
-       "all the other days.\nNobody went out of the old house to look for them, nor for any other "
-       "thing."},
+       "on all the other days.\nNobody went out of the old house to look for them, nor for any "
+       "other thing."},
       {"sentences that fill their lines",
        "BT /F 10 Tf 12 TL 20 300 Td (The old dog saw the cat on a bright day here.) Tj T* (The "
        "old cat saw the dog on a bright day here.) Tj T* (Nobody came.) Tj ET",
        "The old dog saw the cat on a bright day here. The old cat saw the dog on a bright day "
-       "here. "
-       "Nobody came."},
+       "here. Nobody came."},
       {"a note behind its star",
        "BT /F 8 Tf 20 300 Td (The garden of the house is open on all days,) Tj 0 -10 Td (and so is "
        "the house.) Tj /F 7 Tf -11 3.5 Td (*1) Tj ET",
@@ -629,8 +624,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "11:00"},
       {"a name and its values in cells without lines",
        "BT /F 10 Tf 20 300 Td (All of it here) Tj 0 -12 Td (Column Widths) Tj 76 0 Td (12 in) Tj "
-       "60 "
-       "0 Td (2 in) Tj ET",
+       "60 0 Td (2 in) Tj ET",
        "Column Widths"},
       {"a cell that cuts its text off, and the next one",
        "q 18 280 60 40 re W n BT /F 10 Tf 20 300 Td (All the garden) Tj ET Q "
@@ -647,10 +641,8 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Houses only, all of these (16)"},
       {"two rows of a list, below one whose number and text are one",
        "BT /M 8 Tf 1 0 0 1 20 300 Tm (// 0x20  all of the gardens, with trees) Tj 1 0 0 1 20 291 "
-       "Tm "
-       "(// 0x40) Tj 1 0 0 1 63.2 291 Tm (the old houses of the town, and) Tj 1 0 0 1 20 282 Tm "
-       "(// "
-       "0x80) Tj 1 0 0 1 63.2 282 Tm (large ones) Tj ET",
+       "Tm (// 0x40) Tj 1 0 0 1 63.2 291 Tm (the old houses of the town, and) Tj 1 0 0 1 20 282 Tm "
+       "(// 0x80) Tj 1 0 0 1 63.2 282 Tm (large ones) Tj ET",
        "large ones"},
       {"half of a word that stands before another hyphen, too",
        "BT /F 10 Tf 12 TL 4.209 Tw 20 300 Td (All that is involved in excitation-) Tj T* 6.902 Tw "
@@ -685,10 +677,8 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "The houses in the garden"},
       {"a paragraph that is narrower than the texts around it",
        "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and the clocks were "
-       "striking) "
-       "Tj 0 -40 Td (It was a bright cold day) Tj T* (in April, and all of the) Tj T* (clocks in "
-       "the "
-       "garden of) Tj T* (the house were striking) Tj T* (thirteen.) Tj ET",
+       "striking) Tj 0 -40 Td (It was a bright cold day) Tj T* (in April, and all of the) Tj T* "
+       "(clocks in the garden of) Tj T* (the house were striking) Tj T* (thirteen.) Tj ET",
        "It was a bright cold day in April, and all of the clocks in the garden of the house were "
        "striking thirteen."},
       {"a short last line with a text beside it, behind a word that is divided",
@@ -701,14 +691,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "It was a bright cold day in April, and all of the clocks were striking."},
       {"a line that a formula pushes further down",
        "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and all of its old clocks) "
-       "Tj "
-       "T* "
-       "(in the garden of the house were striking, one beside the) Tj 0 -15 Td (other one there.) "
-       "Tj "
-       "ET",
+       "Tj T* (in the garden of the house were striking, one beside the) Tj 0 -15 Td (other one "
+       "there.) Tj ET",
        "It was a bright cold day in April, and all of its old clocks in the garden of the house "
-       "were "
-       "striking, one beside the other one there."},
+       "were striking, one beside the other one there."},
       {"rows with grounds of their own",
        "0.9 g 10 298 200 12 re f 0 g BT /F 10 Tf 12 TL 20 301 Td (Keep all of the clocks in it) Tj "
        "T* (and see to them at once) Tj ET",
@@ -719,8 +705,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "7. The lamps"},
       {"the second line of a heading, with a word in another size",
        "BT /F 10 Tf 20 300 Td (6) Tj 15 0 Td (The clocks of all the houses in the gar-) Tj 0 -12 "
-       "Td "
-       "(den with) Tj /M 6 Tf 45 0 Td (LAMPS) Tj ET",
+       "Td (den with) Tj /M 6 Tf 45 0 Td (LAMPS) Tj ET",
        "The clocks of all the houses in the garden with"},
       {"two lines of a title that had room for more",
        "BT /F 10 Tf 12 TL 20 340 Td (All of the Clocks by Yonder) Tj T* (Second Part) Tj ET",
@@ -730,20 +715,16 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Water lamps everywhere"},
       {"two lines that end alike, each with its own remark",
        "BT /F 10 Tf 12 TL 40 340 Td (Clocks striking \\(thirteen or more in the day and night\\)) "
-       "Tj "
-       "T* (Lamps burning \\(all of the time, in and out of the house\\)) Tj ET",
+       "Tj T* (Lamps burning \\(all of the time, in and out of the house\\)) Tj ET",
        "Clocks striking (thirteen or more in the day and night)\nLamps burning (all of the time, "
-       "in "
-       "and out of the house)"},
+       "in and out of the house)"},
       {"items whose bullets are called blanks",
        "BT /W 10 Tf 20 340 Td ( ) Tj /F 10 Tf 14 0 Td (The clocks of the houses in the garden) Tj "
-       "/W "
-       "10 Tf -14 -12 Td ( ) Tj /F 10 Tf 14 0 Td (The lamps of all) Tj ET",
+       "/W 10 Tf -14 -12 Td ( ) Tj /F 10 Tf 14 0 Td (The lamps of all) Tj ET",
        "The lamps of all"},
       {"a long title in the contents, with two dots only",
        "BT /F 10 Tf 12 TL 20 340 Td (How do the clocks of all houses strike? . . 76) Tj T* (Why do "
-       "the "
-       "lamps in the garden burn? . . . 77) Tj ET",
+       "the lamps in the garden burn? . . . 77) Tj ET",
        "Why do the lamps in the garden burn? . . . 77"},
       {"two people and their addresses",
        "BT /F 10 Tf 20 340 Td (Winston Able \\(able@example.org\\)) Tj 8 -12 Td (Ada Baker "
@@ -759,6 +740,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(registers of those houses:  In such a day, all) Tj ET",
        "registers of those houses. In such a day, the\nregisters of those houses: In such a day, "
        "all"},
+      {"two commands behind prompts",
+       "BT /M 5 Tf 6 TL 51 340 Td (> clocks2 = "
+       "allTheClocks\\(inTheGarden\\(OfTheHouse\\(April\\)\\), thirteen\\)) Tj T* (> "
+       "count\\(clocks\\)) Tj ET",
+       "> count(clocks)"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -871,6 +857,46 @@ TEST_F(EditPage, CellsGoOnCuttingTheirTextsOff) {
   open("q 10 290 80 20 re W n BT /F 10 Tf 20 300 Td (All of the houses and the gardens) Tj ET Q");
   const std::string before = texts->texts().at(0).text;
   EXPECT_NE(apply(ChangeText{key(), before, {.new_text = before + " too"}}), "") << "out of sight";
+}
+
+TEST_F(EditPage, CellsOfASheetWithoutLinesAreTextsOfTheirOwn) {
+  // An amount that ends where the next column nearly begins, a name, and a long note.
+  constexpr std::string_view rows[][3] = {
+      {"14.80", "Anna Lee", "All of the clocks were striking in the garden"},
+      {"7.25", "Bela", "Paid"},
+      {"114.00", "Carol", "See the letter"},
+      {"9.10", "Dora Fox", "All of the lamps were burning in the garden too"},
+      {"3.00", "Eve", "for the house"}};
+  std::string content = "BT /F 10 Tf ";
+  std::vector<std::string> cells;
+  for (size_t i = 0; i < std::size(rows); ++i) {
+    const double digits = 5.56 * static_cast<double>(rows[i][0].size() - 1) + 2.78;
+    const size_t y = 300 - 12 * i;
+    content += fmt::format("1 0 0 1 {:.2f} {} Tm ({}) Tj ", 50 - digits, y, rows[i][0]);
+    content += fmt::format("1 0 0 1 52 {} Tm ({}) Tj ", y, rows[i][1]);
+    content += fmt::format("1 0 0 1 95 {} Tm ({}) Tj ", y, rows[i][2]);
+    cells.insert(cells.end(), std::begin(rows[i]), std::end(rows[i]));
+  }
+  open(content + "ET");
+  std::vector<std::string> all;
+  for (const auto& text : texts->texts()) all.push_back(text.text);
+  EXPECT_THAT(all, ::testing::UnorderedElementsAreArray(cells));
+}
+
+TEST_F(EditPage, ItemsWithTheirNumbersAtTheRightGrowBehindThem) {
+  open(
+      "BT /F 10 Tf 44.44 300 Td (I. lamp) Tj -2.78 -12 Td (II. lamp) Tj -2.78 -12 Td (III. lamp) "
+      "Tj ET");
+  EXPECT_EQ(places("II. lamp", "II. gardens"), "42 II. 53 gardens");
+}
+
+TEST_F(EditPage, CellsOfSeveralLinesStayOutOfTheNextColumn) {
+  // Its first line has nothing beside it.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (the lamps at) Tj T* (the door) Tj 70 0 Td (Rue 8) Tj -70 -12 "
+      "Td (Open) Tj 70 0 Td (Rue 9) Tj ET");
+  ASSERT_EQ(texts->texts()[0].text, "the lamps at the door");
+  EXPECT_FALSE(texts->set({.text = 0, .new_text = "the lamps of all the gardens at the door"}));
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
@@ -1050,10 +1076,9 @@ TEST_F(EditPage, LinesBeginWhereTheTextSays) {
 
 TEST_F(EditPage, ATypedLineBreakLeavesNoHolesBehindIt) {
   open(
-      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and) Tj T* "
-      "(the clocks were striking thirteen. All) Tj T* (of them went into the house to have a) Tj "
-      "T* "
-      "(look at the clocks.) Tj ET");
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and) Tj T* (the clocks were "
+      "striking thirteen. All) Tj T* (of them went into the house to have a) Tj T* (look at the "
+      "clocks.) Tj ET");
   std::string text = texts->texts()[0].text;
   text.insert(text.find("cold"), "\nvery ");
   EXPECT_THAT(
@@ -1149,6 +1174,50 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
             "20 All 34 Trees........ 84 17");
 }
 
+TEST_F(EditPage, ATextThatIsChangedBackStandsWhereItStood) {
+  struct Case {
+    std::string_view content, old_text, new_text;
+  };
+  for (const Case& it : {
+           // Nearly as long as its column, among numbers that end below each other.
+           Case{
+               "BT /F 10 Tf 94.44 300 Td (7) Tj 50 0 Td (6) Tj 50 0 Td (8) Tj -105.56 -12 Td (15) "
+               "Tj 50 0 Td (12) Tj 50 0 Td (13) Tj -94.44 -12 Td (9) Tj 50 0 Td (4) Tj 50 0 Td (5) "
+               "Tj ET",
+               "6", "6 garden"},
+           // The number of a page, a little off its middle, which is none for a while.
+           Case{"BT /F 10 Tf 20 300 Td (A title) Tj 132.22 -270 Td (2) Tj ET", "2",
+                "2 large words"},
+       }) {
+    open(it.content);
+    const auto places = [&] {
+      std::vector<std::string> all;
+      for (const auto& text : texts->texts())
+        all.push_back(fmt::format("{:.1f} {:.1f} {}", text.box.x, text.box.y, text.text));
+      return all;
+    };
+    const auto change = [&](std::string_view from, std::string_view to) {
+      const auto text = std::ranges::find(texts->texts(), from, &EditablePage::Text::text);
+      if (text == texts->texts().end()) return std::string("there is no such text");
+      const auto number = static_cast<size_t>(text - texts->texts().begin());
+      return apply(
+          ChangeText{key(), std::string(from), {.text = number, .new_text = std::string(to)}});
+    };
+    const auto before = places();
+    EXPECT_EQ(change(it.old_text, it.new_text), "");
+    EXPECT_EQ(change(it.new_text, it.old_text), "");
+    EXPECT_EQ(places(), before);
+  }
+}
+
+TEST_F(EditPage, TheUpperEdgeOfATableUnderlinesNothing) {
+  open(
+      "BT /F 10 Tf 20 300 Td (What follows is a table that is narrower) Tj ET 20 297.5 m 120 297.5 "
+      "l "
+      "S 20 297.5 m 20 280 l S 120 297.5 m 120 280 l S");
+  EXPECT_TRUE(texts->underlining(0).rules.empty());
+}
+
 TEST_F(EditPage, EntriesOfAMenuKeepTheirPlaces) {
   open("BT /F 10 Tf 20 300 Td [(Your trees) -1150 (Your account) -1150 (Help)] TJ ET");
   const std::string before = texts->texts()[0].text;
@@ -1190,6 +1259,22 @@ TEST_F(EditPage, ADrawnMinusGoesWithItsNumber) {
   EXPECT_EQ(std::ranges::count_if(texts->model().page.rules, is_minus), 0);
 }
 
+TEST_F(EditPage, SignsThatWereDrawnAreNotLeftBehind) {
+  // "45°" and "45…", whose last signs are shapes.
+  constexpr std::string_view ring =
+      "35 306 m 35 307 34 308 33.5 308 c 33 308 32 307 32 306 c 32 305 33 304.5 33.5 304.5 c 34 "
+      "304.5 35 305 35 306 c h 34.5 306 m 34.5 306.5 34 307 33.5 307 c 33 307 32.5 306.5 32.5 306 "
+      "c 32.5 305.5 33 305 33.5 305 c 34 305 34.5 305.5 34.5 306 c h f*";
+  constexpr std::string_view dots =
+      "31 300 m 32 300 l 32 301 l 31 301 l h 34 300 m 35 300 l 35 301 l 34 301 l h 37 300 m 38 300 "
+      "l 38 301 l 37 301 l h f";
+  for (const std::string_view sign : {ring, dots}) {
+    open(fmt::format("BT /F 10 Tf 20 300 Td (45) Tj ET {}", sign));
+    EXPECT_EQ(places("45", "4"), EngineError(EngineError::Kind::TextNotEditable).message());
+    EXPECT_EQ(places("45", "35"), "20 35");
+  }
+}
+
 TEST_F(EditPage, LargeBracketsStayWhole) {
   open("BT /X 10 Tf 20 300 Td (Q) Tj 0 -12 Td (Q) Tj ET");
   EXPECT_NE(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = ""}}), "");
@@ -1219,6 +1304,9 @@ TEST_F(EditPage, EquationsStayBelowEachOther) {
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
   open("BT /F 10 Tf 50 300 Td (0 = c + d) Tj 8.34 -14 Td (= c) Tj ET");
   EXPECT_EQ(places("0 = c + d", "a0 = c + d"), "44 a0 58 = 67 c 75 + 83 d");
+  // Those of a program are there by accident.
+  open("BT /E 10 Tf 44 300 Td (ab = ccccccc) Tj 6 -30 Td (d = e) Tj ET");
+  EXPECT_EQ(places("d = e", "dgh = e"), "50 dgh 74 = 86 e");
 }
 
 TEST_F(EditPage, FullLastLinesStayFull) {
@@ -1258,8 +1346,7 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
   };
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (Dr. Antal Bosch) Tj T* (University Press) Tj T* (Box 9103, "
-      "6500 "
-      "HD Nijmegen) Tj T* (The Netherlands) Tj ET");
+      "6500 HD Nijmegen) Tj T* (The Netherlands) Tj ET");
   EXPECT_TRUE(begins("The Netherlands"));
   // The box had room for the next word.
   open(
@@ -1284,8 +1371,7 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
   // What two colours stand for.
   open(
       "1 0 0 rg 20 298 40 10 re f 0 1 0 rg 20 286 40 10 re f 0 g BT /F 8 Tf 12 TL 64 300 Td (made "
-      "in "
-      "the old house of them) Tj T* (Confidential, so do not copy) Tj ET");
+      "in the old house of them) Tj T* (Confidential, so do not copy) Tj ET");
   EXPECT_TRUE(begins("Confidential"));
 }
 
@@ -1360,6 +1446,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "all end-users"},
         std::array{"It was a bright cold day from the bottom-",
                    "right corner to the striking clocks", "bottom-right"},
+        std::array{"Es war ein heller Tag im Profil, die Profil-",
+                   "erstellung aber schlug dreizehn", "Profilerstellung"},
         std::array{"It was a bright cold day for the house /a/",
                    "(which is quite old) and for the garden", " /a/ (which"}}) {
     open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
@@ -1371,8 +1459,7 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
 TEST_F(EditPage, AWordThatTakesTheStartOfADividedOneIsWhole) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day for the format-) Tj T* (ting of all "
-      "of "
-      "the clocks there) Tj T* (all of them.) Tj ET");
+      "of the clocks there) Tj T* (all of them.) Tj ET");
   const std::string text =
       "It was a bright cold day for the king of all of the clocks there all of them.";
   EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = text}}), "");
@@ -1788,14 +1875,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "name = names[first] + rest[1];", "name = names[first] + rest[1] + rest[2];"},
       {"the next statement of a program, behind a remark",
        "BT /M 8 Tf 20 300 Td (name = the first;) Tj 130 0 Td (# the first one) Tj -130 -10 Td "
-       "(next = "
-       "second;) Tj ET",
+       "(next = second;) Tj ET",
        "# the first one", "# the first one of all that there are"},
       {"the next paragraph, which would be taken for its end",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
-       "were "
-       "striking thirteen. Winston) Tj 0 -24 Td (It was a bright cold day in April, and the) Tj T* "
-       "(clocks) Tj ET",
+       "were striking thirteen. Winston) Tj 0 -24 Td (It was a bright cold day in April, and the) "
+       "Tj T* (clocks) Tj ET",
        "It was a bright cold day in April, and the clocks were striking thirteen. Winston",
        "It was a bright cold day in April, and the clocks were striking thirteen. Winston slipped "
        "quickly through the doors"},
@@ -1813,8 +1898,7 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "one and more"},
       {"a blank to be filled in behind the last line",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
-       "were "
-       "striking) Tj ET 112 283 m 198 283 l S",
+       "were striking) Tj ET 112 283 m 198 283 l S",
        "It was a bright cold day in April, and the clocks were striking",
        "It was a bright and very cold day in April, and the clocks were striking"},
       {"the end of a table that is open at the right",
@@ -1826,6 +1910,19 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
        "test two", "test two, three and four"},
+      {"the end of a full line, behind a gap as wide as between columns",
+       "BT /F 10 Tf 20 300 Td (Winston Able.) Tj 189.98 0 Td (Clocks of a gar-) Tj ET",
+       "Clocks of a gar-", "Clocks of gar-"},
+      {"the margin, behind a line that ends with its sentence among those that fill their column",
+       "BT /F 10 Tf 12 TL 2.65 Tw 32 340 Td (Left side of it. Left side of it. Left side of it. "
+       "Left.) Tj 0 Tw -12 -12 Td (Left side of it. Left side of it. Left side of it.) Tj 3.212 Tw "
+       "12 -12 Td (Other left side. Other left side. Other side. Other) Tj 2.578 Tw -12 -12 Td "
+       "(left side. Other left side. Other left side. Other sides) Tj 0 Tw 0 -12 Td (left side. "
+       "Other left side.) Tj ET",
+       "Left side of it. Left side of it. Left side of it. Left.\nLeft side of it. Left side of "
+       "it. Left side of it.",
+       "Left side and more of it. Left side of it. Left side of it. Left.\nLeft side of it. Left "
+       "side of it. Left side of it."},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -1867,9 +1964,8 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "Quantity", "One", "29 One"},
       {"a number may begin where the others of its column do",
        "64 250 m 64 312 l S BT /F 10 Tf 20 300 Td (644.2422) Tj 46.4 0 Td (667.2315) Tj -46.4 -14 "
-       "Td (808.5127) Tj "
-       "57.52 0 Td (809.52) Tj -57.52 -14 Td (362.1139) Tj 46.4 0 Td (345.1106) Tj -40.84 -14 Td "
-       "(62.1139) Tj 46.4 0 Td (45.1106) Tj ET",
+       "Td (808.5127) Tj 57.52 0 Td (809.52) Tj -57.52 -14 Td (362.1139) Tj 46.4 0 Td (345.1106) "
+       "Tj -40.84 -14 Td (62.1139) Tj 46.4 0 Td (45.1106) Tj ET",
        "809.52", "809.5291", "66 809.5291"},
       {"the white between two lines of the next cell is not free",
        "BT /F 10 Tf 20 300 Td (one) Tj 40 8 Td (It was a bright cold day) Tj 0 -16 Td (and nobody "
@@ -1896,8 +1992,7 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"a title above a column that it does not stand in",
        "BT /F 20 Tf 20 340 Td (Houses and Gardens) Tj /F 7 Tf 12 TL 0 -50 Td (all of the houses "
        "and the gardens, too) Tj T* (and all of the gardens the houses, too) Tj T* (the gardens "
-       "and "
-       "all of the houses, too) Tj T* (the houses and all of the gardens, too) Tj ET",
+       "and all of the houses, too) Tj T* (the houses and all of the gardens, too) Tj ET",
        "Houses and Gardens", "Houses and my Gardens", "20 Houses 93 and 132 my 165 Gardens"},
       {"single letters stand closer than cells",
        "BT /F 10 Tf 20 300 Td "
@@ -1914,18 +2009,15 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "20 A 29 title 48 that 67 is 77 longer 108 than 130 nearly 160 any 179 other 219 43"},
       {"equal lines end at one place by themselves",
        "BT /F 10 Tf 40 TL 20 380 Td (All is well in part 1 of the whole) Tj T* (All is well in "
-       "part 2 "
-       "of the whole) Tj T* (All is well in part 3 of the whole) Tj T* (All is well in part 4 of "
-       "the "
-       "whole) Tj ET",
+       "part 2 of the whole) Tj T* (All is well in part 3 of the whole) Tj T* (All is well in part "
+       "4 of the whole) Tj ET",
        "All is well in part 2 of the whole", "All was well in part 2 of the whole",
        "20 All 34 was 54 well 74 in 85 part 105 2 113 of 124 the 141 whole"},
       {"a title grows at both sides, whatever the indent of the lines below",
        "BT /F 14 Tf 53.9 300 Td (Some words that make the title) Tj /F 10 Tf -8.9 -60 Td (A first "
-       "line that "
-       "begins with an indent) Tj -15 -12 Td (and one that does not, though it is as long) Tj "
-       "15 -12 Td (Another one begins with an indent) Tj 0 -12 Td (And one more begins with one) "
-       "Tj ET",
+       "line that begins with an indent) Tj -15 -12 Td (and one that does not, though it is as "
+       "long) Tj 15 -12 Td (Another one begins with an indent) Tj 0 -12 Td (And one more begins "
+       "with one) Tj ET",
        "Some words that make the title", "Some words that make the title now",
        "39 Some 80 words 121 that 148 make 186 the 210 title 235 now"},
       {"the rest of a sentence behind a sign goes over the edge of the column",
@@ -1967,8 +2059,7 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "20 1. 35 the 52 clocks"},
       {"names behind equal titles have lines of their own",
        "BT /F 10 Tf 12 TL 20 300 Td (prof. dr. A. House, of the garden) Tj T* (prof. dr. B. River, "
-       "of "
-       "the house) Tj T* (prof. dr. C. Day) Tj ET",
+       "of the house) Tj T* (prof. dr. C. Day) Tj ET",
        "prof. dr. A. House, of the garden", "prof. dr. A. House, of all the gardens",
        "20 prof. 43 dr. 57 A. 69 House, 104 of 115 all 128 the 145 gardens"},
       {"so have the steps of a program",
@@ -1984,8 +2075,7 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "[1] +exp(6.31)", "[1] +exp(6.3", "20 [1] 44 +exp(6.3"},
       {"two texts of a header, one at each margin",
        "BT /F 10 Tf 42.17 380 Td (It was a bright cold day in April) Tj 155.07 0 Td (Chapter 1234) "
-       "Tj "
-       "ET",
+       "Tj ET",
        "It was a bright cold day in April Chapter 1234",
        "It was a bright cold day in April Chapter 1",
        "42 It 51 was 71 a 79 bright 107 cold 128 day 147 in 158 April 214 Chapter 252 1"},
@@ -1997,6 +2087,14 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"a page number has room on the other side",
        "BT /F 10 Tf 20 30 Td (The text of the footer) Tj 250 0 Td (35) Tj ET", "35", "35 of 40",
        "245 35 259 of 270 40"},
+      {"sentences that differ in their numbers do not tell where the column ends",
+       "BT /F 5 Tf 20 TL 20 340 Td (Seen in line 12 of all the clocks in April) Tj T* (Seen in "
+       "line 34 of all the clocks in April) Tj T* (Seen in line 56 of all the clocks in April) Tj "
+       "T* (Seen in line 78 of all the clocks in April) Tj T* (Seen in line 90 of all the clocks "
+       "in April) Tj ET",
+       "Seen in line 56 of all the clocks in April",
+       "Seen in line 56 of all the clocks in April, there",
+       "20 Seen 33 in 38 line 48 56 54 of 60 all 66 the 75 clocks 90 in 95 April, 108 there"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -2040,8 +2138,7 @@ TEST_F(EditPage, DrawnUnderscoresHoldTheirWordsTogether) {
   open(
       "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, and then) Tj 6.6 -12 Td (init) Tj "
       "20 0 Td (was striking.) Tj ET 20 287.6 3 0.4 re f 23.3 287.6 3 0.4 re f 40.2 287.6 3 0.4 re "
-      "f "
-      "43.5 287.6 3 0.4 re f");
+      "f 43.5 287.6 3 0.4 re f");
   const auto rules = need(texts->set({.new_text = "So " + texts->texts()[0].text})).rules;
   std::vector<double> places;
   for (const auto& rule : rules) places.push_back(rule.box.x);
@@ -2087,8 +2184,7 @@ TEST_F(EditPage, StackedSignsGoWithTheirLetters) {
 TEST_F(EditPage, ALineFromMarginToMarginIsNotCentred) {
   open(
       "BT /F 10 Tf 20 300 Td 0.21 Tw (This line begins and ends where the page has its margins.) "
-      "Tj "
-      "ET");
+      "Tj ET");
   EXPECT_EQ(texts->texts()[0].alignment, Alignment::Left);
   open("BT /F 10 Tf 117.75 300 Td (Some heading) Tj ET");
   EXPECT_EQ(texts->texts()[0].alignment, Alignment::Center);
@@ -2212,8 +2308,7 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "All of it by Oliver and Ann", Alignment::Left},
       {"typewritten in a cell, above a sign that stands in the middle, too",
        "11 290 200 24 re S 11 266 200 24 re S BT /M 10 Tf 84 300 Td ([one two]) Tj 24 -24 Td (+) "
-       "Tj "
-       "ET",
+       "Tj ET",
        "[one two]", Alignment::Center},
       {"in front of a box to tick, which is no cell",
        "20 290 190 40 re S 102 300 11 11 re S BT /F 10 Tf 22.5 302 Td (Test of a textbox:) Tj ET",
@@ -2237,6 +2332,13 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"the number of a typewritten page",
        "BT /M 10 Tf 27 100 Td (It was a bright cold day in April) Tj 120 -60 Td (7) Tj ET", "7",
        Alignment::Center},
+      {"the name of an axis, near the edge of a page that is painted",
+       "1 g 0 0 300 400 re f 0 g 50 50 m 150 50 l S BT /F 10 Tf 88.88 20 Td (hope) Tj ET", "hope",
+       Alignment::Center},
+      {"the head of entries that lead to their pages",
+       "BT /F 10 Tf 17.5 330 Td (5 Menus) Tj 9.45 -15 Td (Men) Tj -6.95 -15 Td (5 Menu) Tj 249 0 "
+       "Td (34) Tj -244 -12 Td (5.1 Clocks . . . . . . . . 35) Tj ET",
+       "5 Menu", Alignment::Left},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -2309,8 +2411,7 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   // The colour of the page ends where the line does.
   open(
       "0.9 0.9 1 rg 0 0 66 400 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj ET 45.6 298 m 66 298 "
-      "l "
-      "S");
+      "l S");
   EXPECT_EQ(texts->underlining(0).rules.size(), 1u);
 
   // A little below all of a heading: it stays as long as that.
@@ -2356,8 +2457,7 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   // The colours of two cells belong to no words.
   open(
       "1 1 0 rg 18 297 49 12 re f 82 297 49 12 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj 64 0 "
-      "Td "
-      "(and there) Tj ET");
+      "Td (and there) Tj ET");
   EXPECT_TRUE(texts->model().page.rules.empty());
 
   // With a gap for what hangs down.
@@ -2700,7 +2800,7 @@ TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
   open("BT /F 10 Tf 20 300 Td (a text of some words) Tj /F 16 Tf 0 -20 Td (below) Tj ET");
   const std::string words = texts->texts()[0].text;
   EXPECT_FALSE(texts->set({.new_text = words, .width = 40}));
-  EXPECT_TRUE(texts->set({.new_text = words, .moved = {0, -80}, .width = 40}))
+  EXPECT_TRUE(texts->set({.new_text = words, .width = 40, .moved = {0, -80}}))
       << "nothing is there";
 
   open("BT /F 10 Tf 20 300 Td (a cell) Tj 40 0 Td (the next cell) Tj ET");
