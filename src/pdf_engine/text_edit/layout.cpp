@@ -132,7 +132,8 @@ class Flow {
       else if (rows_[i].edited)
         TRY(set_edited(i));
     }
-    if (has_doubt_ || !has_room_below() || covers_others() || leaves_others_behind())
+    if (has_doubt_ || !has_room_below() || covers_others() || leaves_others_behind() ||
+        std::ranges::any_of(rows_, [&](const Row& row) { return has_touching_words(row); }))
       return Err(LayoutError::NoRoom);
     return {};
   }
@@ -205,6 +206,21 @@ class Flow {
     }
     if (std::abs(base - row.base) > 1e-6 || row.index == nothing) row.changed = true;
     row.base = base;
+  }
+
+  /// Most words of a full line are so close together that nobody can tell them apart, but were not.
+  bool has_touching_words(const Row& row) const {
+    constexpr double closest = 0.16, usual = 0.2, half = 0.6;
+    if (setting_.alignment != Alignment::Justify || setting_.anew || !row.changed) return false;
+    size_t touching = 0, gaps = 0;
+    for (size_t i = 1; i < row.words.size(); ++i) {
+      const Word &word = row.words[i], &before = row.words[i - 1];
+      if (word.tab || word.joined || word.bound || word.gap < usual * setting_.size) continue;
+      ++gaps;
+      touching += word.left - before.left - before.width <
+                  std::min(closest * setting_.size, half * word.gap);
+    }
+    return 2 * touching > gaps;
   }
 
   /// What lies below the paragraph stays where it is. A text that is dragged away leaves that
