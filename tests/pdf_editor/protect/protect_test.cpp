@@ -88,7 +88,9 @@ TEST_F(ProtectTest, NeverWritesOverAnotherOpenDocument) {
   const std::string before = engine::read_file(file);
   open(need(engine.open_bytes(engine::sample_pdf()).wait()));
   desktop.answer_paths({{file}});
-  EXPECT_THAT(save({"open me", "open me"}), testing::HasSubstr("is open in another tab"));
+  save({"open me", "open me"});
+  desktop.wait_until([&] { return window().has("error"); });
+  EXPECT_THAT(window().text("error"), testing::HasSubstr("is open in another tab"));
   EXPECT_EQ(engine::read_file(file), before);
 }
 
