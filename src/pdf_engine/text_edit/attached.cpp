@@ -199,6 +199,12 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
     left = left_of(page, line, accented), right = right_of(page, line, accented);
   }
   if (found.letters.empty()) return is_link ? std::nullopt : underscore(box, page, line);
+  // Drawings behind large letters have short and thin lines of their own.
+  constexpr double shortest = 0.5, thinnest = 0.03;
+  if (!is_link && accented == nothing && found.letters.size() == 1 &&
+      box.width() < std::min(shortest * size, right - left) && box.height() < thinnest * size &&
+      !is_dash(box, page, line))
+    return std::nullopt;
   found.bottom = box.bottom - line.base, found.top = box.top - line.base;
   found.before = left - box.left, found.after = box.right - right;
   // Other texts may be part of the same link.

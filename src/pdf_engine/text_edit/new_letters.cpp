@@ -893,6 +893,22 @@ std::optional<double> LetterCase::size_of_small_capitals(const ShownFont& font) 
   return entry->second;
 }
 
+/// The same for a font that has both: if all small letters of one size are such.
+std::optional<double> LetterCase::size_of_capitals_beside(size_t shown) {
+  const ShownText& text = page_.shown[shown];
+  std::map<char32_t, uint32_t> letters;
+  for (const Glyph& glyph : page_.glyphs) {
+    const ShownText& other = page_.shown[glyph.shown];
+    if (other.state.font != text.state.font || glyph.text.size() != 1 ||
+        glyph.text[0] >= first_foreign || u_isalpha(static_cast<UChar32>(glyph.text[0])) == 0)
+      continue;
+    constexpr double exact = 0.01;
+    if (!is_lower(glyph.text[0]) || std::abs(other.size - text.size) < exact)
+      letters.emplace(glyph.text[0], glyph.code.value);
+  }
+  return drawn_size_of_small_capitals(drawn_letters(reader_, *text.state.font, letters));
+}
+
 std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& text, size_t shown,
                                                        const Style& wanted) {
   if (std::ranges::any_of(text, cannot_be_written)) return std::nullopt;
@@ -901,10 +917,21 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   if (is_misread && std::ranges::any_of(text, [](char32_t c) { return c >= first_foreign; }))
     return std::nullopt;
   // All of a word, or none: some fonts only call a few capitals small letters.
-  has_small_capitals_ = std::ranges::all_of(text, [&](char32_t c) {
-    return !u_isULowercase(static_cast<UChar32>(c)) || small_capital(own, c, shown);
-  });
+  const auto lacks_small_capital = [&](char32_t c) {
+    return is_lower(c) && !small_capital(own, c, shown);
+  };
+  has_small_capitals_ = std::ranges::none_of(text, lacks_small_capital);
   bool keeps_font = !wanted.changes_font();
+  // Or the font has only some of them: large ones stand in for the rest.
+  std::optional<double> others_size;
+  const ShownText& run = page_.shown[shown];
+  const auto beside = std::span(page_.glyphs).subspan(run.first, run.end - run.first);
+  const auto small = std::ranges::find_if(
+      beside, [](const Glyph& it) { return it.text.size() == 1 && is_lower(it.text[0]); });
+  if (keeps_font && !has_small_capitals_ && small != beside.end() &&
+      !lacks_small_capital(small->text[0]))
+    others_size = size_of_capitals_beside(shown);
+  has_small_capitals_ |= others_size.has_value();
   if (keeps_font && own.is_embedded() &&
       !std::ranges::all_of(text, [&](char32_t c) { return letters_of(own).find(c).has_value(); }))
     add_from_document(own.name());
@@ -933,14 +960,16 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   };
   const auto first_far = std::ranges::stable_partition(others, std::not_fn(is_far)).begin();
   const auto near = static_cast<size_t>(first_far - others.begin());
-  const auto small_capitals = keeps_font ? size_of_small_capitals(own) : std::nullopt;
+  const auto small_capitals =
+      others_size || !keeps_font ? others_size : size_of_small_capitals(own);
   const auto is_digit = [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; };
   long missing_digits = 0;
   auto compose = [&](bool page_fonts, size_t& missing) {
     std::vector<NewLetter> letters;
     for (char32_t character : text) {
       std::optional<NewLetter> letter;
-      if (page_fonts && keeps_font) letter = from_page(own, SIZE_MAX, character, shown, wanted);
+      if (page_fonts && keeps_font && !(others_size && lacks_small_capital(character)))
+        letter = from_page(own, SIZE_MAX, character, shown, wanted);
       Style style = wanted;
       if (!letter && small_capitals && is_lower(character)) {
         style.scale *= *small_capitals;

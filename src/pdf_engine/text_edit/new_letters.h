@@ -92,6 +92,7 @@ class LetterCase {
                                                size_t shown);
   ShownFont::Code usual_form(const ShownFont& font, ShownFont::Code code, char32_t character);
   std::optional<double> size_of_small_capitals(const ShownFont& font);
+  std::optional<double> size_of_capitals_beside(size_t shown);
   std::optional<NewLetter> from_page(const ShownFont& font, size_t index, char32_t character,
                                      size_t shown, const Style& style);
   /// What an installed font may be called that looks the same.

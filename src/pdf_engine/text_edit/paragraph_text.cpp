@@ -864,9 +864,10 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
                   line.y(page_.glyphs[glyph].origin) - line.base};
   };
   if (change.like != nothing) return anchor(change.like, false);
-  // "<word>" in brackets of another font.
+  // "<word>" in brackets of another font. Some bullets say that they are letters.
   const auto is_letter = [&](size_t i) {
-    return sources[i].glyph != nothing && u_isalnum(static_cast<UChar32>(text_.text[i]));
+    return sources[i].glyph != nothing && !is_bullet(text_.text[i]) &&
+           u_isalnum(static_cast<UChar32>(text_.text[i]));
   };
   // Several words look like most of the old ones.
   std::map<Look, size_t> looks;

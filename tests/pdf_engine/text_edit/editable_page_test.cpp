@@ -919,7 +919,9 @@ TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
   for (const auto& [content, after] :
        {std::pair("BT /M 10 Tf 20 300 Td (PDF) Tj /C 10 Tf 20 0 Td <4E004E01> Tj ET",
                   "PDF 一丁 file"),
-        std::pair("BT /F 10 Tf 20 300 Td (\\225) Tj /M 10 Tf 10 0 Td (name) Tj ET", "to name")}) {
+        std::pair("BT /F 10 Tf 20 300 Td (\\225) Tj /M 10 Tf 10 0 Td (name) Tj ET", "to name"),
+        // This sign is a letter, and TeX's bullet.
+        std::pair("BT /F 10 Tf 20 300 Td (\\210) Tj /M 10 Tf 10 0 Td (name) Tj ET", "to name")}) {
     open(content);
     const auto row = need(texts->set({.new_text = after})).rows.at(0);
     EXPECT_EQ(row.drawn.front().look.generic, GenericClass::Monospace) << after;
@@ -2564,6 +2566,10 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 19 297 m 67 297 l S 67 297 m 67 310 l S");
   EXPECT_TRUE(texts->underlining(0).rules.empty());
 
+  // Nor is a part of the drawing behind a large title.
+  open("BT /F 60 Tf 20 300 Td (MW) Tj ET 30 296 m 55 296 l S");
+  EXPECT_TRUE(texts->underlining(0).rules.empty());
+
   // A line between two letters is one of them.
   open("BT /F 10 Tf 20 300 Td (a) Tj 8.6 0 Td (b) Tj ET 25.8 299 2.6 0.4 re f");
   EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = "an ab"}}), "");
@@ -2678,25 +2684,38 @@ std::string pages_with_subsets(std::string_view first, std::string_view second) 
 
 TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
   const std::string file(pdf::fonts::liberation_font_data({}).view());
-  document = need(
-      engine
-          .open_bytes(pdf::small_pdf(
-              {"<< /Type /Catalog /Pages 2 0 R >>",
-               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
-               ">>",
-               stream("BT /F 10 Tf 20 300 Td (Ll) Tj ET"),
-               "<< /Type /Font /Subtype /TrueType /BaseFont /Own /Encoding /WinAnsiEncoding "
-               "/FirstChar 0 /LastChar 255 /FontDescriptor 6 0 R /ToUnicode 8 0 R >>",
-               "<< /Type /FontDescriptor /FontName /Own /Flags 32 /FontFile2 7 0 R "
-               "/MissingWidth 500 >>",
-               stream(file), stream("1 beginbfchar <4c> <006c> endbfchar")}))
-          .wait());
-  read();
+  const auto show = [&](std::string_view content, std::string_view names) {
+    document =
+        need(engine
+                 .open_bytes(pdf::small_pdf(
+                     {"<< /Type /Catalog /Pages 2 0 R >>",
+                      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+                      "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 "
+                      "R >> >> "
+                      ">>",
+                      stream(content),
+                      "<< /Type /Font /Subtype /TrueType /BaseFont /Own /Encoding << /BaseEncoding "
+                      "/WinAnsiEncoding /Differences [1 /C /D /E /H /K /O] >> "
+                      "/FirstChar 0 /LastChar 255 /FontDescriptor 6 0 R /ToUnicode 8 0 R >>",
+                      "<< /Type /FontDescriptor /FontName /Own /Flags 32 /FontFile2 7 0 R "
+                      "/MissingWidth 500 >>",
+                      stream(file), stream(names)}))
+                 .wait());
+    read();
+  };
+  show("BT /F 10 Tf 20 300 Td (Ll) Tj ET", "1 beginbfchar <4c> <006c> endbfchar");
   ASSERT_EQ(texts->texts().at(0).text, "ll");
   const auto drawn = need(texts->set({.new_text = "ll"})).rows.at(0).drawn;
   ASSERT_TRUE(drawn.at(0).shape && drawn.at(1).shape);
   EXPECT_NE(drawn[0].shape->steps, drawn[1].shape->steps);
+
+  // "Z" has none as small as the others.
+  show(
+      "BT /F 10 Tf 20 300 Td <010203040506> Tj /F 8 Tf 0 -50 Td (checked hook old hook deck) Tj ET",
+      "6 beginbfchar <01> <0063> <02> <0064> <03> <0065> <04> <0068> <05> <006b> <06> <006f> "
+      "endbfchar");
+  ASSERT_EQ(texts->texts().at(0).text, "cdehko");
+  EXPECT_EQ(need(texts->set({.new_text = "cdehkoz"})).rows.at(0).drawn.back().text, U"Z");
 }
 
 /// It leaves out the fractions of a thousandth that letters are wide.
