@@ -282,7 +282,7 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
       !are_related(entries_[u], entries_[l]) ||
       begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
     return false;
-  if (is_numerator(l) || is_in_next_stripe(upper, lower)) return false;
+  if (is_numerator(l) || is_in_next_stripe(upper, lower) || begins_row(upper, lower)) return false;
   Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
   return std::ranges::none_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule) return false;
@@ -302,6 +302,19 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
            rule.right > std::max(upper.left, lower.left) &&
            rule.left < std::min(upper.right, lower.right);
   });
+}
+
+/// "Prices    of May", and more texts behind it: none of that goes up into a line without a gap.
+bool ParagraphFinder::begins_row(const Line& upper, const Line& lower) const {
+  if (u_isUUppercase(static_cast<UChar32>(lower.text[0])) == 0 || !has_tab(lower) || has_tab(upper))
+    return false;
+  const auto texts_behind = [&](const Line& line) {
+    return std::ranges::count_if(near(line.base, line.base, 0.1 * line.size), [&](size_t i) {
+      return same_frame(lines_[i], line) && lines_[i].left > line.right;
+    });
+  };
+  // One may be in another column.
+  return texts_behind(lower) > 1 && texts_behind(upper) == 0;
 }
 
 /// Rows of a table may have grounds of their own, which go further than their texts.

@@ -740,6 +740,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(registers of those houses:  In such a day, all) Tj ET",
        "registers of those houses. In such a day, the\nregisters of those houses: In such a day, "
        "all"},
+      {"a row of titles below the name of a file",
+       "BT /F 8 Tf 20 300 Td (C:/house/garden/water/mountain/river_prices.doc) Tj 0 -9.6 Td "
+       "(Prices of the garden and water        File Format) Tj 190 0 Td (Version 1) Tj 50 0 Td "
+       "(May) Tj ET",
+       "C:/house/garden/water/mountain/river_prices.doc"},
       {"two commands behind prompts",
        "BT /M 5 Tf 6 TL 51 340 Td (> clocks2 = "
        "allTheClocks\\(inTheGarden\\(OfTheHouse\\(April\\)\\), thirteen\\)) Tj T* (> "
