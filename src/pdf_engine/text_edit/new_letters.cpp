@@ -278,7 +278,8 @@ std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t ind
   const auto small = has_small_capitals_ ? small_capital(font, character, shown) : std::nullopt;
   code = small ? small : usual_form(font, *code, character);
   if (!has_width(font, *code, character) ||
-      (!codes_[&font].contains(code->value) && has_widths_of_others(font)))
+      (!codes_[&font].contains(code->value) &&
+       (has_widths_of_others(font) || has_code_of_another(font, code->value, character))))
     return std::nullopt;
   NewLetter letter{.character = character, .bytes = font.bytes_of(*code), .font = index};
   measure(letter, font.width(code->value), shown, style);
@@ -331,6 +332,25 @@ bool LetterCase::is_filler(const ShownFont& font, uint32_t code) {
   for (uint32_t other = first; other < end; ++other)
     same += !codes_[&font].contains(other) && font.width(other) == font.width(code);
   return same >= many;
+}
+
+/// The page has codes of its own for all letters. This one is where files of letters usually have
+/// it, and stands for another one there.
+bool LetterCase::has_code_of_another(const ShownFont& font, uint32_t code, char32_t character) {
+  const auto is_latin = [](char32_t c) {
+    return c < first_foreign && u_isalpha(static_cast<UChar32>(c)) != 0;
+  };
+  if (code != character || !is_latin(character) || !font.is_embedded() ||
+      font.kind() == ShownFont::Kind::Type3 || font.kind() == ShownFont::Kind::Composite)
+    return false;
+  constexpr size_t fewest = 3;
+  size_t all = 0;
+  for (const uint32_t shown : codes_[&font])
+    if (const auto text = font.text(shown); text.size() == 1 && is_latin(text[0])) {
+      if (text[0] == shown) return false;
+      ++all;
+    }
+  return all >= fewest;
 }
 
 /// A font may be in a document several times, each with other letters. Those that one of them does

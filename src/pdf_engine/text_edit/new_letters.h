@@ -140,6 +140,7 @@ class LetterCase {
   std::map<uint32_t, double> unsaid_widths(const ShownFont& font) const;
   const std::map<uint32_t, double>& known_unsaid_widths(const ShownFont& font);
   bool has_widths_of_others(const ShownFont& font);
+  bool has_code_of_another(const ShownFont& font, uint32_t code, char32_t character);
   bool is_filler(const ShownFont& font, uint32_t code);
 
   const pdf::Reader& reader_;

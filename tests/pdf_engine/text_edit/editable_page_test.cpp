@@ -2700,7 +2700,7 @@ TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
                       ">>",
                       stream(content),
                       "<< /Type /Font /Subtype /TrueType /BaseFont /Own /Encoding << /BaseEncoding "
-                      "/WinAnsiEncoding /Differences [1 /C /D /E /H /K /O] >> "
+                      "/WinAnsiEncoding /Differences [1 /C /D /E /H /K /O /a /b /d] >> "
                       "/FirstChar 0 /LastChar 255 /FontDescriptor 6 0 R /ToUnicode 8 0 R >>",
                       "<< /Type /FontDescriptor /FontName /Own /Flags 32 /FontFile2 7 0 R "
                       "/MissingWidth 500 >>",
@@ -2721,6 +2721,11 @@ TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
       "endbfchar");
   ASSERT_EQ(texts->texts().at(0).text, "cdehko");
   EXPECT_EQ(need(texts->set({.new_text = "cdehkoz"})).rows.at(0).drawn.back().text, U"Z");
+
+  // It may have a "z", but nobody says how wide that is: the page has codes of its own.
+  show("BT /F 10 Tf 20 300 Td <070809> Tj ET", "");
+  ASSERT_EQ(texts->texts().at(0).text, "abd");
+  EXPECT_FALSE(need(texts->set({.new_text = "abd zz"})).rows.at(0).drawn.back().font);
 }
 
 /// It leaves out the fractions of a thousandth that letters are wide.
