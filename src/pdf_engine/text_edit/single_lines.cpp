@@ -294,14 +294,30 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const double centre = (line.left + line.right) / 2;
   const bool is_typewriter = entries_[paragraph.lines[0]].is_typewriter;
   const bool is_code = entries_[paragraph.lines[0]].is_code;
-  // Some programs count a blank at the end.
+  // Some programs count a blank at the end, or one before the first word.
   const double blank = blank_behind(line);
+  const size_t first = line.glyphs.front();
+  const double indent =
+      first > 0 && page_.glyphs[first - 1].is_blank() &&
+              page_.glyphs[first - 1].shown == page_.glyphs[first].shown &&
+              std::abs(line.y(page_.glyphs[first - 1].origin) - line.base) < 0.1 * line.size
+          ? page_.glyphs[first - 1].width
+          : 0;
   double gap = word_gap_of(line, 1);
   if (gap == 0) gap = word_gap_of(line, 1, true);
+  // Others let quotation marks hang out of the line by up to half their width.
+  constexpr std::u32string_view quotes = U"\"„“”«»";
+  const auto hanging = [&](char32_t letter, size_t glyph) {
+    return quotes.contains(letter) ? page_.glyphs[glyph].width / 2 : 0;
+  };
+  const double hangs_left = hanging(line.text.front(), first),
+               hangs_right = hanging(line.text.back(), line.glyphs.back());
   const auto is_at_centre = [&](double middle, double tolerance) {
-    return std::abs(middle - centre) <= tolerance ||
-           (gap > 0 && std::abs(middle - centre - gap / 2) <= 0.01 * line.size) ||
-           (blank != 0 && std::abs(middle - centre - blank / 2) <= tolerance);
+    const double off = middle - centre;
+    return (off >= -hangs_right / 2 && off <= hangs_left / 2) || std::abs(off) <= tolerance ||
+           (gap > 0 && std::abs(off - gap / 2) <= 0.01 * line.size) ||
+           (blank != 0 && std::abs(off - blank / 2) <= tolerance) ||
+           (indent > 0 && std::abs(off + indent / 2) <= 0.01 * line.size);
   };
   Votes lefts, rights, centres;
   bool begins_block = false, begins_address = false;

@@ -2339,6 +2339,12 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"the name of an axis, near the edge of a page that is painted",
        "1 g 0 0 300 400 re f 0 g 50 50 m 150 50 l S BT /F 10 Tf 88.88 20 Td (hope) Tj ET", "hope",
        Alignment::Center},
+      {"a title whose quotation mark hangs out of its line",
+       "BT /F 10 Tf 76.37 325 Td (hope hope) Tj 10.13 -25 Td (\\204hope) Tj ET", "\u201ehope",
+       Alignment::Center},
+      {"a title that begins with a blank",
+       "BT /F 10 Tf 76.37 325 Td (hope hope) Tj 11.12 -25 Td ( hope) Tj ET", "hope",
+       Alignment::Center},
       {"the head of entries that lead to their pages",
        "BT /F 10 Tf 17.5 330 Td (5 Menus) Tj 9.45 -15 Td (Men) Tj -6.95 -15 Td (5 Menu) Tj 249 0 "
        "Td (34) Tj -244 -12 Td (5.1 Clocks . . . . . . . . 35) Tj ET",
