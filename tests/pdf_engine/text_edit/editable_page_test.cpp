@@ -1801,6 +1801,19 @@ TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
   EXPECT_NEAR(need(texts->set(wish)).rows[1].letters.back().right, 120, 1);
 }
 
+TEST_F(EditPage, EastAsianSentencesGoOnInTheirCells) {
+  const std::string cells =
+      "14 270 112 50 re S 126 270 60 50 re S BT /F 10 Tf 130 300 Td (a) Tj 30 -12 Td (b) Tj ";
+  for (const std::string_view sentence :
+       {"/C 10 Tf -140 12 Td <4e004e014e024e034e044e054e064e074e084e09> Tj 0 -12 Td "
+        "<5000500150023002> Tj ET",
+        "-140 12 Td (1.) Tj /C 10 Tf 8.34 0 Td <4e004e014e024e034e044e054e064e074e08> Tj 0 -12 Td "
+        "<50003002> Tj ET"}) {
+    open(cells + std::string(sentence));
+    EXPECT_EQ(texts->texts().size(), 3u) << sentence;
+  }
+}
+
 TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
   const auto refusal = EngineError(EngineError::Kind::TextWouldMoveOthers).message();
   const struct {
