@@ -281,7 +281,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     signed_number.left = content::bounds({line.along.x, line.up.x, line.along.y, line.up.y, 0, 0},
                                          page_.rules[minus].box)
                              .left;
-  if ((is_at_mark(signed_number) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
+  if ((is_at_mark(signed_number) && (is_number || is_name_on_axis(line))) ||
+      is_in_even_row(line, 4)) {
     paragraph.alignment = Alignment::Center;
     return;
   }
@@ -496,7 +497,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Right;
   else if (centres.sum() > 1 && !is_full)
     paragraph.alignment = Alignment::Center;
-  else if (lefts.sum() == 0 && is_middle_as_its_row(line))
+  else if (lefts.sum() == 0 && (is_middle_as_its_row(line) || is_in_even_row(line, 3)))
     paragraph.alignment = Alignment::Center;
   else if (lefts.sum() == 0)
     paragraph.alignment =
@@ -627,9 +628,8 @@ bool ParagraphFinder::is_at_mark(const Line& line) const {
 }
 
 /// Names below the bars of a chart: their middles are equally far apart, their edges are not.
-bool ParagraphFinder::is_in_even_row(const Line& line) const {
+bool ParagraphFinder::is_in_even_row(const Line& line, size_t several) const {
   constexpr double exact = 0.1, clearly = 0.25;
-  constexpr size_t several = 4;
   std::vector<const Line*> row;
   for (const size_t i : near(line.base, line.base, 0.05 * line.size))
     if (same_frame(line, lines_[i]) && std::abs(lines_[i].size / line.size - 1) < exact)
@@ -644,7 +644,12 @@ bool ParagraphFinder::is_in_even_row(const Line& line) const {
     }
     return most - least;
   };
-  return steps([](const Line& it) { return (it.left + it.right) / 2; }) < exact * line.size &&
+  // Three may stand so by accident, or at the left, in the middle and at the right of a page.
+  const auto width = [](const Line& it) { return it.right - it.left; };
+  const bool is_triple = row.size() == 3;
+  if (is_triple && std::abs(width(*row[0]) - width(*row[2])) < clearly * line.size) return false;
+  return steps([](const Line& it) { return (it.left + it.right) / 2; }) <
+             (is_triple ? 0.02 : exact) * line.size &&
          steps([](const Line& it) { return it.left; }) > clearly * line.size &&
          steps([](const Line& it) { return it.right; }) > clearly * line.size;
 }
