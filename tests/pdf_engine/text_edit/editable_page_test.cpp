@@ -1801,6 +1801,24 @@ TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
   EXPECT_NEAR(need(texts->set(wish)).rows[1].letters.back().right, 120, 1);
 }
 
+TEST_F(EditPage, EastAsianLettersFromBelowKeepTogetherBehindALatinWord) {
+  const auto letters = [](int first, int count) {
+    std::string hex;
+    for (int i = 0; i < count; ++i) hex += fmt::format("{:04x}", first + i);
+    return "<" + hex + "> Tj ";
+  };
+  // Fifteen letters, "ab" and one more; seventeen below them, and eight.
+  open("BT /C 10 Tf 20 300 Td " + letters(0x4e00, 15) +
+       "/F 10 Tf 153 0 Td (ab) Tj /C 10 Tf 14.12 0 Td " + letters(0x4e20, 1) + "-167.12 -12 Td " +
+       letters(0x5000, 17) + "0 -12 Td " + letters(0x5200, 8) + "ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  std::string text = texts->texts()[0].text;
+  text.erase(0, text.find("ab"));
+  const auto row = need(texts->set({.new_text = text})).rows.at(0);
+  ASSERT_GE(row.letters.size(), 6u);
+  EXPECT_NEAR(row.letters[5].x - row.letters[3].x, 20, 2);
+}
+
 TEST_F(EditPage, EastAsianSentencesGoOnInTheirCells) {
   const std::string cells =
       "14 270 112 50 re S 126 270 60 50 re S BT /F 10 Tf 130 300 Td (a) Tj 30 -12 Td (b) Tj ";
