@@ -351,10 +351,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     begins_block |= left < 0.1 * line.size && is_next;
     begins_address |= left < 0.1 * line.size && is_next && right > apart && right > 2 * left;
     if (overlap(line, other) <= 0) continue;
-    // Both lines fill the column.
+    // Both lines fill the column. A large title is as long by accident.
+    constexpr double large = 1.5;
     is_repeated |= left <= exact && right <= exact && line.text == other.text && is_next;
     is_full |= left <= exact && right <= exact && line.text != other.text &&
-               line.right - line.left > shortest_full * line.size;
+               other.size < large * line.size && line.right - line.left > shortest_full * line.size;
     // A large name farther away ends there by accident.
     constexpr double alike = 0.15, close = 3;
     const bool is_akin = std::abs(other.size / line.size - 1) < alike ||

@@ -2373,6 +2373,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"below one of three groups of bars",
        "BT /F 10 Tf 48.88 300 Td (hope) Tj 67.5 0 Td (house) Tj 59.88 0 Td (hope hope) Tj ET",
        "hope", Alignment::Center},
+      {"as long as the large title of the page",
+       "BT /F 100 Tf 38.8 300 Td (hope) Tj /F 10 Tf 0 -60 Td (hope hope hope hope hope hope hope "
+       "hope hope) Tj 100.08 -30 Td (hope) Tj ET",
+       "hope hope hope hope hope hope hope hope hope", Alignment::Center},
       {"a title whose quotation mark hangs out of its line",
        "BT /F 10 Tf 76.37 325 Td (hope hope) Tj 10.13 -25 Td (\\204hope) Tj ET", "\u201ehope",
        Alignment::Center},
