@@ -268,16 +268,18 @@ void PdfViewer::reveal(size_t page, const engine::Rect& area) {
 }
 
 void PdfViewer::State::follow_caret(const Bounds& caret) {
-  constexpr float around = 24;
   const auto beyond = [](float start, float end, float length) {
+    // One that is higher than the view stands in its middle, or it would jump up and down.
+    const float around = std::min(24.0f, (length - (end - start)) / 2);
     if (start < 0) return start - around;
     return end > length ? end - length + around : 0;
   };
   const Bounds at = caret.moved(-origin);
   const Size view = layout.view();
-  const Point by{beyond(at.left(), at.right(), view.width),
-                 beyond(at.top(), at.bottom(), view.height)};
-  if (by != Point()) scroll_by(by);
+  const Point by{std::round(beyond(at.left(), at.right(), view.width)),
+                 std::round(beyond(at.top(), at.bottom(), view.height))};
+  // Beyond the end of the last page there may be nowhere to go.
+  if (layout.clamp(scroll + by) != scroll) scroll_by(by);
 }
 
 // --- Scrollbars ----------------------------------------------------------------------------------

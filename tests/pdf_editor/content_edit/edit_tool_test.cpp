@@ -302,6 +302,32 @@ TEST_F(EditToolTest, ALongNewTextGoesOnBelowAtTheEdgeOfThePage) {
   EXPECT_TRUE(text().contains("at the edge.")) << text();
 }
 
+TEST_F(EditToolTest, PagesRestWhereTheyCannotFollowTheCaret) {
+  open(viewer::numbered_pages(1));
+  int moves = 0;
+  const auto watch = observe(pages->viewer, [&] { ++moves; });
+  const auto moves_for_each_letter = [&] {
+    window().type("i");
+    moves = 0;
+    window().type("i").type("i");
+    return moves;
+  };
+  click(0, {100, 135});
+  pages->desktop.wait_until([&] { return is_open(); });
+  window().press("ctrl-end").press("enter", 40);
+  EXPECT_EQ(moves_for_each_letter(), 0) << "far below the last page";
+
+  window().press("escape").resize({800, 150});
+  pages->update([](viewer::PdfViewer& it) {
+    it.set_zoom(6.4f);
+    it.scroll_to_page(0, Point{72, 112});
+  });
+  pages->finish_page();
+  click(0, {100, 125});
+  pages->desktop.wait_until([&] { return is_open(); });
+  EXPECT_EQ(moves_for_each_letter(), 0) << "in a line that is higher than the view";
+}
+
 TEST_F(EditToolTest, AddsATextAndTakesItAway) {
   open(viewer::numbered_pages(1));
   auto panel = pages->desktop.show([this](Window&) -> Element { return host->tool(); }, {284, 800});
