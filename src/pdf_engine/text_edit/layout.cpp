@@ -797,6 +797,7 @@ class Flow {
     for (size_t i = 1; i < row.words.size(); ++i)
       if (const double gap = row.words[i].gap;
           !row.words[i].tab && row.words[i].joined == word.joined &&
+          !(word.joined && meet_two_scripts(row.words[i - 1], row.words[i])) &&
           !(gap == row.behind_marker && is_behind_marker(row, i))) {
         if (word.joined || gap > thin_gap * setting_.size)
           gaps.push_back(gap);

@@ -473,7 +473,7 @@ bool ParagraphFinder::wraps_in_cell(const Line& upper, const Line& lower) const 
   const auto [start, end] = cell_around(upper, lower);
   if (!std::isfinite(end - start)) return false;
   // Both margins are as wide as the one at the edge where the lines meet.
-  if (std::abs(upper.left - lower.left) <= 1)
+  if (std::abs(upper.left - lower.left) <= 1 || hangs_behind_marker(upper, lower))
     return upper.right + word > end - (upper.left - start);
   if (std::abs(upper.right - lower.right) <= 1)
     return upper.left - word < start + (end - upper.right);
@@ -822,6 +822,12 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     return !is_prose(paragraph);
   double words = 0;
   size_t rows = 0, flowing = 0, listed = 0;
+  // East Asian sentences have no small letters, but fill their cells.
+  const auto goes_on = [&](const Line& above, const Line& line) {
+    return u_hasBinaryProperty(static_cast<UChar32>(above.text.back()), UCHAR_IDEOGRAPHIC) &&
+           u_hasBinaryProperty(static_cast<UChar32>(line.text.front()), UCHAR_IDEOGRAPHIC) &&
+           wraps_in_cell(above, line) && !is_next_row(above, line);
+  };
   for (size_t i = 0; i < count; ++i) {
     const Line& line = lines_[paragraph.lines[i]];
     words += length_in_words(line.text);
@@ -830,7 +836,7 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     constexpr std::u32string_view open = U"-\u00ad,";
     flowing += !entries_[paragraph.lines[i]].is_typewriter &&
                (u_isULowercase(static_cast<UChar32>(line.text[0])) ||
-                open.find(above.text.back()) != open.npos);
+                open.find(above.text.back()) != open.npos || goes_on(above, line));
     rows += cells_[paragraph.lines[i]] && is_next_row(above, line);
     listed += above.text.back() == U',' || above.text.back() == U';';
   }

@@ -225,7 +225,7 @@ class ParagraphFinder {
   bool is_item(const Line& line) const;
   bool is_page_number(const Line& line) const;
   bool is_at_mark(const Line& line) const;
-  bool is_in_even_row(const Line& line) const;
+  bool is_in_even_row(const Line& line, size_t several) const;
   bool is_name_on_axis(const Line& line) const;
   bool is_before_mark(const Line& line) const;
   static bool ends_cell(const Line& line, double left, double right, double times = 4);

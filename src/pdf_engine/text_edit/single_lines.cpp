@@ -281,7 +281,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     signed_number.left = content::bounds({line.along.x, line.up.x, line.along.y, line.up.y, 0, 0},
                                          page_.rules[minus].box)
                              .left;
-  if ((is_at_mark(signed_number) && (is_number || is_name_on_axis(line))) || is_in_even_row(line)) {
+  if ((is_at_mark(signed_number) && (is_number || is_name_on_axis(line))) ||
+      is_in_even_row(line, 4)) {
     paragraph.alignment = Alignment::Center;
     return;
   }
@@ -294,14 +295,30 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const double centre = (line.left + line.right) / 2;
   const bool is_typewriter = entries_[paragraph.lines[0]].is_typewriter;
   const bool is_code = entries_[paragraph.lines[0]].is_code;
-  // Some programs count a blank at the end.
+  // Some programs count a blank at the end, or one before the first word.
   const double blank = blank_behind(line);
+  const size_t first = line.glyphs.front();
+  const double indent =
+      first > 0 && page_.glyphs[first - 1].is_blank() &&
+              page_.glyphs[first - 1].shown == page_.glyphs[first].shown &&
+              std::abs(line.y(page_.glyphs[first - 1].origin) - line.base) < 0.1 * line.size
+          ? page_.glyphs[first - 1].width
+          : 0;
   double gap = word_gap_of(line, 1);
   if (gap == 0) gap = word_gap_of(line, 1, true);
+  // Others let quotation marks hang out of the line by up to half their width.
+  constexpr std::u32string_view quotes = U"\"„“”«»";
+  const auto hanging = [&](char32_t letter, size_t glyph) {
+    return quotes.contains(letter) ? page_.glyphs[glyph].width / 2 : 0;
+  };
+  const double hangs_left = hanging(line.text.front(), first),
+               hangs_right = hanging(line.text.back(), line.glyphs.back());
   const auto is_at_centre = [&](double middle, double tolerance) {
-    return std::abs(middle - centre) <= tolerance ||
-           (gap > 0 && std::abs(middle - centre - gap / 2) <= 0.01 * line.size) ||
-           (blank != 0 && std::abs(middle - centre - blank / 2) <= tolerance);
+    const double off = middle - centre;
+    return (off >= -hangs_right / 2 && off <= hangs_left / 2) || std::abs(off) <= tolerance ||
+           (gap > 0 && std::abs(off - gap / 2) <= 0.01 * line.size) ||
+           (blank != 0 && std::abs(off - blank / 2) <= tolerance) ||
+           (indent > 0 && std::abs(off + indent / 2) <= 0.01 * line.size);
   };
   Votes lefts, rights, centres;
   bool begins_block = false, begins_address = false;
@@ -334,10 +351,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     begins_block |= left < 0.1 * line.size && is_next;
     begins_address |= left < 0.1 * line.size && is_next && right > apart && right > 2 * left;
     if (overlap(line, other) <= 0) continue;
-    // Both lines fill the column.
+    // Both lines fill the column. A large title is as long by accident.
+    constexpr double large = 1.5;
     is_repeated |= left <= exact && right <= exact && line.text == other.text && is_next;
     is_full |= left <= exact && right <= exact && line.text != other.text &&
-               line.right - line.left > shortest_full * line.size;
+               other.size < large * line.size && line.right - line.left > shortest_full * line.size;
     // A large name farther away ends there by accident.
     constexpr double alike = 0.15, close = 3;
     const bool is_akin = std::abs(other.size / line.size - 1) < alike ||
@@ -480,7 +498,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Right;
   else if (centres.sum() > 1 && !is_full)
     paragraph.alignment = Alignment::Center;
-  else if (lefts.sum() == 0 && is_middle_as_its_row(line))
+  else if (lefts.sum() == 0 && (is_middle_as_its_row(line) || is_in_even_row(line, 3)))
     paragraph.alignment = Alignment::Center;
   else if (lefts.sum() == 0)
     paragraph.alignment =
@@ -611,9 +629,8 @@ bool ParagraphFinder::is_at_mark(const Line& line) const {
 }
 
 /// Names below the bars of a chart: their middles are equally far apart, their edges are not.
-bool ParagraphFinder::is_in_even_row(const Line& line) const {
+bool ParagraphFinder::is_in_even_row(const Line& line, size_t several) const {
   constexpr double exact = 0.1, clearly = 0.25;
-  constexpr size_t several = 4;
   std::vector<const Line*> row;
   for (const size_t i : near(line.base, line.base, 0.05 * line.size))
     if (same_frame(line, lines_[i]) && std::abs(lines_[i].size / line.size - 1) < exact)
@@ -628,7 +645,12 @@ bool ParagraphFinder::is_in_even_row(const Line& line) const {
     }
     return most - least;
   };
-  return steps([](const Line& it) { return (it.left + it.right) / 2; }) < exact * line.size &&
+  // Three may stand so by accident, or at the left, in the middle and at the right of a page.
+  const auto width = [](const Line& it) { return it.right - it.left; };
+  const bool is_triple = row.size() == 3;
+  if (is_triple && std::abs(width(*row[0]) - width(*row[2])) < clearly * line.size) return false;
+  return steps([](const Line& it) { return (it.left + it.right) / 2; }) <
+             (is_triple ? 0.02 : exact) * line.size &&
          steps([](const Line& it) { return it.left; }) > clearly * line.size &&
          steps([](const Line& it) { return it.right; }) > clearly * line.size;
 }

@@ -1808,6 +1808,37 @@ TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
   EXPECT_NEAR(need(texts->set(wish)).rows[1].letters.back().right, 120, 1);
 }
 
+TEST_F(EditPage, EastAsianLettersFromBelowKeepTogetherBehindALatinWord) {
+  const auto letters = [](int first, int count) {
+    std::string hex;
+    for (int i = 0; i < count; ++i) hex += fmt::format("{:04x}", first + i);
+    return "<" + hex + "> Tj ";
+  };
+  // Fifteen letters, "ab" and one more; seventeen below them, and eight.
+  open("BT /C 10 Tf 20 300 Td " + letters(0x4e00, 15) +
+       "/F 10 Tf 153 0 Td (ab) Tj /C 10 Tf 14.12 0 Td " + letters(0x4e20, 1) + "-167.12 -12 Td " +
+       letters(0x5000, 17) + "0 -12 Td " + letters(0x5200, 8) + "ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  std::string text = texts->texts()[0].text;
+  text.erase(0, text.find("ab"));
+  const auto row = need(texts->set({.new_text = text})).rows.at(0);
+  ASSERT_GE(row.letters.size(), 6u);
+  EXPECT_NEAR(row.letters[5].x - row.letters[3].x, 20, 2);
+}
+
+TEST_F(EditPage, EastAsianSentencesGoOnInTheirCells) {
+  const std::string cells =
+      "14 270 112 50 re S 126 270 60 50 re S BT /F 10 Tf 130 300 Td (a) Tj 30 -12 Td (b) Tj ";
+  for (const std::string_view sentence :
+       {"/C 10 Tf -140 12 Td <4e004e014e024e034e044e054e064e074e084e09> Tj 0 -12 Td "
+        "<5000500150023002> Tj ET",
+        "-140 12 Td (1.) Tj /C 10 Tf 8.34 0 Td <4e004e014e024e034e044e054e064e074e08> Tj 0 -12 Td "
+        "<50003002> Tj ET"}) {
+    open(cells + std::string(sentence));
+    EXPECT_EQ(texts->texts().size(), 3u) << sentence;
+  }
+}
+
 TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
   const auto refusal = EngineError(EngineError::Kind::TextWouldMoveOthers).message();
   const struct {
@@ -2345,6 +2376,19 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        Alignment::Center},
       {"the name of an axis, near the edge of a page that is painted",
        "1 g 0 0 300 400 re f 0 g 50 50 m 150 50 l S BT /F 10 Tf 88.88 20 Td (hope) Tj ET", "hope",
+       Alignment::Center},
+      {"below one of three groups of bars",
+       "BT /F 10 Tf 48.88 300 Td (hope) Tj 67.5 0 Td (house) Tj 59.88 0 Td (hope hope) Tj ET",
+       "hope", Alignment::Center},
+      {"as long as the large title of the page",
+       "BT /F 100 Tf 38.8 300 Td (hope) Tj /F 10 Tf 0 -60 Td (hope hope hope hope hope hope hope "
+       "hope hope) Tj 100.08 -30 Td (hope) Tj ET",
+       "hope hope hope hope hope hope hope hope hope", Alignment::Center},
+      {"a title whose quotation mark hangs out of its line",
+       "BT /F 10 Tf 76.37 325 Td (hope hope) Tj 10.13 -25 Td (\\204hope) Tj ET", "\u201ehope",
+       Alignment::Center},
+      {"a title that begins with a blank",
+       "BT /F 10 Tf 76.37 325 Td (hope hope) Tj 11.12 -25 Td ( hope) Tj ET", "hope",
        Alignment::Center},
       {"the head of entries that lead to their pages",
        "BT /F 10 Tf 17.5 330 Td (5 Menus) Tj 9.45 -15 Td (Men) Tj -6.95 -15 Td (5 Menu) Tj 249 0 "
