@@ -2099,6 +2099,13 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "Seen in line 56 of all the clocks in April",
        "Seen in line 56 of all the clocks in April, there",
        "20 Seen 33 in 38 line 48 56 54 of 60 all 66 the 75 clocks 90 in 95 April, 108 there"},
+      {"short lines between longer ones were ended by hand",
+       "BT /F 10 Tf 12 TL 35 324 Td (It was a bright cold day in April, and all of the clocks) Tj "
+       "-15 -15 Td (All the houses, and all) Tj T* (of the clocks in April,) Tj T* (were striking "
+       "there all) Tj 15 -15 Td (It was a bright cold day in April, and all of the houses) Tj ET",
+       "All the houses, and all of the clocks in April, were striking there all",
+       "All of the other old houses, and all of the clocks in April, were striking there all",
+       "20 All 34 of 45 the 62 other 87 old 103 houses, 141 and 161 all"},
   };
   for (const auto& it : cases) {
     open(it.content);
