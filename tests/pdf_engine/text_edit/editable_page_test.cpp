@@ -2106,6 +2106,12 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "All the houses, and all of the clocks in April, were striking there all",
        "All of the other old houses, and all of the clocks in April, were striking there all",
        "20 All 34 of 45 the 62 other 87 old 103 houses, 141 and 161 all"},
+      {"the edge of the cell before is no blank to fill in",
+       "0.7 w 20 284 m 96 284 l S 98 284 m 280 284 l S BT /F 10 Tf 12 TL 100 300 Td (It was a "
+       "bright cold day in April, and) Tj T* (all the clocks) Tj ET",
+       "It was a bright cold day in April, and all the clocks",
+       "It was a very bright cold day in April, and all the clocks",
+       "100 It 108 was 129 a 137 very 159 bright 187 cold 208 day 227 in"},
       {"what a map hides of its marks is no shadow of the title",
        "q 0 0 300 250 re W n 20 298 m 24 298 l 28 298 l 32 299 l 36 300 l 37 303 l 37 306 l 33 307 "
        "l 29 307 l 25 307 l 21 306 l 20 303 l f Q BT /F 10 Tf 20 300 Td (one more) Tj ET",
