@@ -1393,6 +1393,12 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
                             !setting.anew && !setting.may_overlap;
   auto result = fills_column && !setting.wraps ? stay_in_margin(setting) : try_all(setting);
   if (result || setting.anew) return result;
+  // Lines that do not flow grow by themselves.
+  if (setting.by_hand && !setting.may_overlap) {
+    Setting alone = setting;
+    alone.alignment = Alignment::Left;
+    if (grow_each(rows, dropped, alone, stay_in_margin)) return {};
+  }
   if (setting.wraps && join_marker(rows.front()) && try_all(setting)) return {};
   // One or two lines hardly tell where their column ends, or that they are centred: perhaps they
   // may just grow to the right.

@@ -68,6 +68,7 @@ struct Setting {
   bool ends_header = false;   ///< it stands by itself at the right end of a header or footer
   bool has_edge = false;      ///< its column is known for sure
   bool wraps = false;         ///< some of its rows were full; else each is a line by itself
+  bool by_hand = false;       ///< each row ends where its writer wanted, not at the margin
   bool is_program = false;    ///< set in letters of one width
   bool may_overlap = false;   ///< whatever lies beside and below it
   bool is_formula = false;    ///< no row of it goes on below

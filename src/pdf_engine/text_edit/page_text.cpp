@@ -338,7 +338,12 @@ class Reader : public walk::Visitor {
         box.height() > thickest_rule && std::min(box.width(), box.height()) < highest_shade &&
         page_.shades.size() < most_rules)
       page_.shades.push_back(box);
-    if (may_be_letter && page_.shapes.size() < most_rules) page_.shapes.push_back(path.box());
+    // The marks of a map or chart may lie outside of the part that it shows.
+    const pdf::Rect& clip = path.operation.state.clip;
+    if (const pdf::Rect box = path.box(); may_be_letter && page_.shapes.size() < most_rules &&
+                                          box.right >= clip.left && box.left <= clip.right &&
+                                          box.top >= clip.bottom && box.bottom <= clip.top)
+      page_.shapes.push_back(box);
     Place start, last;
     Obstacle::Kind kind = path.is_stroked() ? Obstacle::Kind::Rule : Obstacle::Kind::Edge;
     const bool is_seen = path.is_stroked() || is_colour;
@@ -361,7 +366,6 @@ class Reader : public walk::Visitor {
     else
       remember_ground(path);
     if (may_be_letter && is_watermark(path)) return;
-    const pdf::Rect& clip = path.operation.state.clip;
     for (const walk::PathPart& part : path.parts) {
       Place to = part.points[part.operation == 'c' ? 2 : 0];
       if (part.operation == 'm') start = to;

@@ -441,7 +441,10 @@ void Room::find_frames() {
         continue;
       const bool ends =
           i + 1 < paragraph_.lines.size() && box.left > line.right && box.left < line.right + reach;
-      const bool begins = i > 0 && box.right < line.left && box.right > line.left - reach;
+      // The edge of the cell in front of this one begins much farther to the left.
+      constexpr double indent = 3;
+      const bool begins = i > 0 && box.right < line.left && box.right > line.left - reach &&
+                          box.left > lines_[paragraph_.lines[i - 1]].left - indent * reach;
       if (ends) frames_.push_back({line.right - reach, line.base, box.right, box.top});
       if (begins) frames_.push_back({box.left, line.base, line.left + reach, box.top});
     }

@@ -789,6 +789,37 @@ double right_in_column(const PageModel& model, const Paragraph& paragraph, const
   return std::max(paragraph.right, margin);
 }
 
+/// No margin ended its lines: others around it that begin there have room for the word that stands
+/// on its next line, too. Cells of a table are narrower than the text around them.
+bool is_broken_by_hand(const PageModel& model, const Paragraph& paragraph, double blank) {
+  constexpr double indent = 2, farthest = 10, alike = 0.05, beside = 0.5;
+  const Line &first = model.lines()[paragraph.lines[0]],
+             &last = model.lines()[paragraph.lines.back()];
+  const auto is_like = [&](const Line& other) {
+    return (other.along - first.along).length() < 0.01 && !other.hidden;
+  };
+  const auto stands_behind = [&](const Line& other) {
+    return is_like(other) && other.left > first.right &&
+           other.base < first.base + beside * first.size &&
+           other.base > last.base - beside * first.size;
+  };
+  if (std::ranges::any_of(model.lines(), stands_behind)) return false;
+  for (size_t i = 1; i < paragraph.lines.size(); ++i) {
+    const Line &above = model.lines()[paragraph.lines[i - 1]],
+               &line = model.lines()[paragraph.lines[i]];
+    const size_t end = std::min(line.text.find(U' '), line.text.size());
+    const double word = right_of(model.page, line, line.sources[end - 1]) - line.left;
+    const auto goes_farther = [&](const Line& other) {
+      return is_like(other) && std::abs(other.size - line.size) < alike * line.size &&
+             std::abs(other.base - line.base) < farthest * line.size &&
+             std::abs(other.left - line.left) < indent * line.size &&
+             other.right > above.right + blank + word;
+    };
+    if (std::ranges::none_of(model.lines(), goes_farther)) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 void forget_stray_restores(const PageText& page, PageChange& change) {
@@ -890,6 +921,11 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (setting.lines > 1 && setting.wraps && !setting.has_edge && !setting.anew &&
       setting.alignment == Alignment::Left)
     setting.right = right_in_column(model, paragraph, room, setting.blank);
+  setting.by_hand =
+      setting.lines > 1 && setting.wraps && !setting.anew &&
+      (setting.alignment == Alignment::Left || setting.alignment == Alignment::Justify) &&
+      (!setting.has_edge || setting.is_program) &&
+      is_broken_by_hand(model, paragraph, setting.blank);
   const auto takes_place_of_sign = [&](const Letter& letter) {
     return letter.fresh && is_word_character(letter.fresh->character) &&
            room.is_large_sign(letter.anchor);

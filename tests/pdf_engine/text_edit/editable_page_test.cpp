@@ -2137,6 +2137,23 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "Seen in line 56 of all the clocks in April",
        "Seen in line 56 of all the clocks in April, there",
        "20 Seen 33 in 38 line 48 56 54 of 60 all 66 the 75 clocks 90 in 95 April, 108 there"},
+      {"short lines between longer ones were ended by hand",
+       "BT /F 10 Tf 12 TL 35 324 Td (It was a bright cold day in April, and all of the clocks) Tj "
+       "-15 -15 Td (All the houses, and all) Tj T* (of the clocks in April,) Tj T* (were striking "
+       "there all) Tj 15 -15 Td (It was a bright cold day in April, and all of the houses) Tj ET",
+       "All the houses, and all of the clocks in April, were striking there all",
+       "All of the other old houses, and all of the clocks in April, were striking there all",
+       "20 All 34 of 45 the 62 other 87 old 103 houses, 141 and 161 all"},
+      {"the edge of the cell before is no blank to fill in",
+       "0.7 w 20 284 m 96 284 l S 98 284 m 280 284 l S BT /F 10 Tf 12 TL 100 300 Td (It was a "
+       "bright cold day in April, and) Tj T* (all the clocks) Tj ET",
+       "It was a bright cold day in April, and all the clocks",
+       "It was a very bright cold day in April, and all the clocks",
+       "100 It 108 was 129 a 137 very 159 bright 187 cold 208 day 227 in"},
+      {"what a map hides of its marks is no shadow of the title",
+       "q 0 0 300 250 re W n 20 298 m 24 298 l 28 298 l 32 299 l 36 300 l 37 303 l 37 306 l 33 307 "
+       "l 29 307 l 25 307 l 21 306 l 20 303 l f Q BT /F 10 Tf 20 300 Td (one more) Tj ET",
+       "one more", "two more", "20 two 38 more"},
   };
   for (const auto& it : cases) {
     open(it.content);
