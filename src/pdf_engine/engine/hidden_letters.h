@@ -11,6 +11,7 @@ namespace pdf_editor::engine {
 class HiddenLetters {
  public:
   HiddenLetters(FPDF_TEXTPAGE text, EngineDocument& document, uint32_t engine_page);
+  bool empty() const { return !texts_; }
   /// `letter` is one of PDFium's characters.
   bool has(int letter) const;
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <ranges>
 
 #include "pdf_engine/engine/askew.h"
 #include "pdf_engine/engine/boxes.h"
@@ -100,6 +101,15 @@ void keep_seen(FPDF_TEXTPAGE text, const PageTransform& transform, const PageEnt
     return !room ||
            is_seen(to_display(transform, room->left, room->bottom, room->right, room->top), page);
   };
+  // Letters that nothing separates stand on one line: its ends tell of all.
+  const auto may_be_unseen = [&](size_t i) {
+    const bool is_end =
+        i == 0 || letters[i - 1].separates || i + 1 == letters.size() || letters[i + 1].separates;
+    return letters[i].separates ? i == 0 : is_end && !is_on_page(letters[i]);
+  };
+  if (hidden.empty() &&
+      std::ranges::none_of(std::views::iota(size_t{0}, letters.size()), may_be_unseen))
+    return;
   size_t kept = 0, last_letter = 0;
   bool is_behind_unseen = false;
   for (const ReadLetter& letter : letters) {

@@ -196,14 +196,17 @@ class BlankMender {
   }
 
   void find_blanks_in_spread_text() {
-    const auto needless = blanks_in_spread_text(
-        letters_.size(),
-        [&](size_t i) {
-          return letters_[i].separates && letters_[i].code == ' ' && !letters_[i].is_missing;
-        },
-        [&](size_t i) { return letters_[i].separates ? U' ' : letters_[i].code; },
-        [&](size_t letter, size_t next) { return gap_between(letter, next); });
-    needless_.insert(needless_.end(), needless.begin(), needless.end());
+    const auto is_added_blank = [](const ReadLetter& it) {
+      return it.separates && it.code == ' ' && !it.is_missing;
+    };
+    // Most files write their blanks.
+    if (std::ranges::any_of(letters_, is_added_blank)) {
+      const auto needless = blanks_in_spread_text(
+          letters_.size(), [&](size_t i) { return is_added_blank(letters_[i]); },
+          [&](size_t i) { return letters_[i].separates ? U' ' : letters_[i].code; },
+          [&](size_t letter, size_t next) { return gap_between(letter, next); });
+      needless_.insert(needless_.end(), needless.begin(), needless.end());
+    }
     std::ranges::sort(needless_);
     const auto [first, last] = std::ranges::unique(needless_);
     needless_.erase(first, last);
