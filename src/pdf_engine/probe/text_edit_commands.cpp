@@ -54,10 +54,20 @@ class Step {
   std::map<std::string, std::string, std::less<>> values_;
 };
 
+/// By its number, or by what it says.
+size_t find_text(const Step& step, const text_edit::EditablePage& page) {
+  if (!step.has("like")) return number(step.text("text")) - size_t{1};
+  const auto letters = [](std::string text) {
+    std::erase_if(text, [](char c) { return c == ' ' || c == '\n'; });
+    return text;
+  };
+  for (size_t i = 0; i < page.texts().size(); ++i)
+    if (letters(page.texts()[i].text) == letters(step.text("like"))) return i;
+  stop("no text says only this: " + step.text("like"));
+}
+
 DocumentEdit change_text(const Step& step, PageKey key, const text_edit::EditablePage& page) {
-  const std::vector<float> at = step.numbers("at");
-  const size_t text = step.has("at") ? page.text_at({at[0], at[1]}).value_or(SIZE_MAX)
-                                     : number(step.text("text")) - size_t{1};
+  const size_t text = find_text(step, page);
   if (text >= page.texts().size()) stop("there is no such text");
   const std::string& old = page.texts()[text].text;
   const std::vector<float> moved = step.numbers("moved");

@@ -269,7 +269,8 @@ Colour EditablePage::colour_of(size_t glyph) const {
 
 /// Some programs draw letters twice, a little beside themselves: that makes them bold, or gives
 /// them a shadow.
-void EditablePage::draw(const Letter& letter, Place origin, std::vector<Drawn>& drawn) {
+void EditablePage::draw(const Letter& letter, Place origin, const std::optional<Colour>& colour,
+                        std::vector<Drawn>& drawn) {
   const auto& glyphs = model_.page.glyphs;
   const size_t own = letter.glyph == nothing ? letter.anchor : letter.glyph;
   const size_t seen = model_.found.seen_copy(own);
@@ -285,6 +286,8 @@ void EditablePage::draw(const Letter& letter, Place origin, std::vector<Drawn>& 
     // New letters come once into each text.
     if (letter.fresh && copy != own && glyphs[copy].shown == glyphs[own].shown) continue;
     drawn.push_back(this->drawn(letter, origin + (glyphs[copy].origin - glyphs[own].origin), copy));
+    const auto fill = [&](size_t glyph) { return model_.page.shown[glyphs[glyph].shown].fill; };
+    if (colour && fill(copy) == fill(seen)) drawn.back().colour = *colour;
   }
 }
 
@@ -437,13 +440,14 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
         const Place origin = at + frame.up * letter.lift + lag.next(letter, rows.size());
         if (letter.character == nothing) {
           // A hyphen that divides a word is seen, but nobody types there.
-          if (!letter.fresh || !is_blank(letter.fresh->character)) draw(letter, origin, row.drawn);
+          if (!letter.fresh || !is_blank(letter.fresh->character))
+            draw(letter, origin, wish.colour, row.drawn);
           continue;
         }
         float x = shown_.to_shown(at.x, at.y).x;
         row.right = x + static_cast<float>(letter.width);
         row.letters.push_back({byte(letter.character), x, row.right});
-        draw(letter, origin, row.drawn);
+        draw(letter, origin, wish.colour, row.drawn);
       }
   }
   // Each row begins behind the one before it; blanks at its end belong to it.

@@ -21,7 +21,8 @@ struct Style {
 
   bool changes_font() const { return bold || italic || generic || !family.empty(); }
   bool changes_widths() const { return changes_font() || scale != 1; }
-  bool is_plain() const { return !changes_widths() && colour.empty(); }
+  /// The page's own letters stay; another colour is written around them.
+  bool is_plain() const { return !changes_widths(); }
 };
 
 /// A font that new letters are written in: of the document, or one that comes into it.

@@ -270,6 +270,7 @@ class Reader : public walk::Visitor {
                     .state = operation.state.text,
                     .fill = fill_of(operation),
                     .line_width = outline_width(operation.state),
+                    .line_colour = states_.back().back().stroke,
                     .matrix = text.matrix,
                     .first = page_.glyphs.size(),
                     .pen = text.end,

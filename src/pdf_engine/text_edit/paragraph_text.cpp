@@ -1115,7 +1115,8 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       while (end < text.size() && !is_blank(text[end])) ++end;
       bool blank_follows = end < text.size() && text[end] != U'\n';
       if (!has_row_) begin_row(change, start);
-      if (!add_text(text.substr(start, end - start), anchor, style, blank_follows))
+      if (!add_text(text.substr(start, end - start), anchor, style, blank_follows,
+                    change.is_old ? change.start + start : nothing))
         return std::nullopt;
       start = end;
     }
@@ -1627,8 +1628,9 @@ std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& te
   return letters;
 }
 
+/// `same_as`: where the old text says this, too.
 bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
-                          bool blank_follows) {
+                          bool blank_follows, size_t same_as) {
   const auto composed = pdf::fonts::ComposedText::of(text, text_.text);
   const size_t start = std::exchange(position_, position_ + text.size());
   if (composed.letters.empty()) return true;
@@ -1659,13 +1661,16 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
       x += before.fresh ? before.fresh->spacing : letter.spacing;
       if (!word.text.empty()) x -= overlap_of(word.text.back(), letter.character);
     }
-    word.letters.push_back({.fresh = letter,
-                            .anchor = anchor.glyph,
-                            .behind = anchor.behind,
-                            .character = blank ? nothing : start + composed.starts[i],
-                            .x = x,
-                            .lift = anchor.lift,
-                            .width = letter.width});
+    const bool is_same = same_as != nothing && !blank;
+    word.letters.push_back(
+        {.fresh = letter,
+         .anchor = is_same ? text_.sources[same_as + composed.starts[i]].glyph : anchor.glyph,
+         .behind = anchor.behind,
+         .character = blank ? nothing : start + composed.starts[i],
+         .is_same = is_same,
+         .x = x,
+         .lift = anchor.lift,
+         .width = letter.width});
     if (blank) continue;
     word.width = std::max(word.width, x + letter.width), word.text += letter.character;
     last_ = letter.character;

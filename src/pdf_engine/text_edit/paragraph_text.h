@@ -111,7 +111,7 @@ class RowBuilder {
   void add_hyphen();
   void add_new_blank(bool breaks);
   bool add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
-                bool blank_follows);
+                bool blank_follows, size_t same_as = nothing);
   std::optional<std::vector<NewLetter>> write(const std::u32string& text, const Anchor& anchor,
                                               const Style& style);
   std::optional<std::pair<double, double>> sizes_of_capitals() const;

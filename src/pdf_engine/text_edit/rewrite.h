@@ -23,6 +23,7 @@ struct NewText {
 struct GlyphChange {
   bool drop = false;
   Place move;                   ///< on the page
+  std::string colour = {};      ///< an operator; empty: its own
   std::vector<NewText> before;  ///< comes in front of it
 };
 
@@ -38,6 +39,9 @@ struct ShownChange {
 /// that place stays.
 std::string rewrite(const PageText& page, const ShownText& shown, const ShownChange& change,
                     const std::vector<std::string>& fonts);
+
+/// "1 0 0 rg" becomes "1 0 0 RG".
+std::string colour_of_lines(std::string fill);
 
 /// False for text that `rewrite` cannot place: without a size, vertical, in a font without a name.
 bool can_rewrite(const ShownText& shown);

@@ -2467,6 +2467,32 @@ TEST_F(EditPage, SetsATextInAnotherLook) {
   EXPECT_EQ(rows({.new_text = text}), shown);
 }
 
+TEST_F(EditPage, ChangesOfTheLookLeaveTheRestAsItIs) {
+  // A colour moves no letter, and the line under a word takes it, too.
+  open("BT /F 10 Tf 2 Tr 0.3 w 20 300 Td [(Lo) 80 (ok) -500 (here)] TJ ET 45.6 298 m 66 298 l S");
+  const std::string text = texts->texts().at(0).text;
+  const auto places = rows({.new_text = text});
+  const Colour red{255, 0, 0};
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .colour = red}}), "");
+  const auto now = need(texts->set({.new_text = text}));
+  EXPECT_EQ(rows({.new_text = text}), places);
+  EXPECT_EQ(now.rows.at(0).drawn.back().colour, red);
+  EXPECT_EQ(now.rules.at(0).colour, red);
+  EXPECT_EQ(texts->model().page.shown.at(0).line_colour, "1 0 0 RG") << "around the letters";
+
+  // "a_b" keeps its line in another size.
+  open("BT /F 10 Tf 20 300 Td (a) Tj 9 0 Td (b) Tj ET 26 299 2.8 0.4 re f");
+  const auto larger = need(texts->set({.new_text = texts->texts().at(0).text, .size = 20}));
+  ASSERT_EQ(larger.rules.size(), 1u);
+  EXPECT_GT(larger.rules[0].box.x, larger.rows.at(0).letters.at(0).right - 0.5f);
+
+  // Gaps are as wide as the blanks of the new letters.
+  open("BT /M 10 Tf 20 300 Td (a b c) Tj ET");
+  const auto serif = need(texts->set({.new_text = "a b c", .generic = GenericClass::Serif}));
+  const auto& letters = serif.rows.at(0).letters;
+  EXPECT_NEAR(letters.at(1).x - letters.at(0).right, 2.5, 0.1);
+}
+
 TEST_F(EditPage, LinesGoWithTheirLetters) {
   // "Look here" in letters of 10 points; the second word is underlined.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 45.6 298 m 66 298 l S 0 0 m 300 300 l S");
