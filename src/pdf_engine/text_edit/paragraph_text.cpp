@@ -104,6 +104,12 @@ bool ends_inside_korean(const std::vector<Line>& lines, std::u32string_view line
   });
 }
 
+/// "4.2" or "A.1" in front of a heading.
+bool is_section(std::u32string_view word) {
+  if (!word.empty() && word[0] >= U'A' && word[0] <= U'Z') word.remove_prefix(1);
+  return word.find(U'.') != word.npos && word.find_first_not_of(U"0123456789.") == word.npos;
+}
+
 }  // namespace
 
 ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragraph& paragraph) {
@@ -1058,6 +1064,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
         const size_t shown = page_.glyphs[glyph].shown;
         same.keeps_font = (same.text.size() == 1 && is_bullet(same.text[0])) ||
                           letters_.says_other_letters(*page_.shown[shown].state.font) ||
+                          !has_letters(page_.shown[shown]) ||
                           !letters_.word(same.text, shown, style_);
       }
     };
@@ -1135,7 +1142,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       // Another text in place of "2.   Title" has no hole behind its first word.
       if (row.words.size() > 1 && row.words[0].is_new && row.words[1].is_new &&
           row.behind_marker > 0 && row.words[1].gap == row.behind_marker &&
-          !is_behind_marker(row, 1))
+          !is_behind_marker(row, 1) && !is_section(row.words[0].text))
         row.words[1].gap = letters_.blank(shown_, style_), row.words[1].tab = false;
     }
   return std::move(rows_);
@@ -1221,7 +1228,8 @@ Row& RowBuilder::open_row(size_t line) {
   row.old_letters = old.glyphs.size();
   row.ends_cell = ends_cell_[line];
   if (const auto& words = old_words_[line]; words.size() > 1)
-    if (const Row marker{.words = {words[0]}}; is_behind_marker(marker, 1))
+    if (const Row marker{.words = {words[0]}};
+        is_behind_marker(marker, 1) || is_section(words[0].text))
       row.behind_marker = words[1].gap;
   row.edited = touched_.contains(line);
   line_ = line;

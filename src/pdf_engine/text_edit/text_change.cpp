@@ -399,8 +399,10 @@ std::string rule_path(const ShownRule& rule, const pdf::Rect& box) {
                      point(box.left, box.top));
 }
 
-/// "2.4" and "Its title" are two texts with one link: what is left of it when one goes.
-std::vector<pdf::Rect> rest_of_link(const PageText& page, const Attached& link) {
+/// "2.4" and "Its title" are two texts with one link: what is left of it when one goes. `own`: the
+/// letters of that one, also those beside the link that reach into it.
+std::vector<pdf::Rect> rest_of_link(const PageText& page, const Attached& link,
+                                    const std::set<size_t>& own) {
   constexpr double shadow = 1, level = 0.999;
   const pdf::Rect box = page.links[link.index].box;
   double left = INFINITY, right = -INFINITY;
@@ -412,7 +414,7 @@ std::vector<pdf::Rect> rest_of_link(const PageText& page, const Attached& link) 
       return (page.glyphs[letter].origin - at).length() < shadow;
     };
     if (at.x < box.left || at.x > box.right || at.y < box.bottom || at.y > box.top ||
-        glyph.is_blank() || std::ranges::any_of(link.letters, is_there))
+        glyph.is_blank() || own.contains(i) || std::ranges::any_of(link.letters, is_there))
       continue;
     left = std::min(left, at.x), right = std::max(right, at.x + glyph.width);
     if (page.shown[glyph.shown].along.x < level) return {box};
@@ -425,7 +427,8 @@ std::vector<pdf::Rect> rest_of_link(const PageText& page, const Attached& link) 
 
 /// `colour`: of a new line under the text; `is_new` if the old ones take it, too.
 void move_attached(const PageText& page, const SetText::Moved& moved, std::vector<pdf::Rect> boxes,
-                   const std::string& colour, bool is_new, PageChange& change) {
+                   const std::string& colour, bool is_new, const std::set<size_t>& own,
+                   PageChange& change) {
   if (!moved.old) {
     std::string content = colour;
     // Each by itself: readers draw a single one on whole dots, and several with pale edges.
@@ -434,7 +437,7 @@ void move_attached(const PageText& page, const SetText::Moved& moved, std::vecto
     return draw_on_top(page, change, content);
   }
   if (moved.old->kind == Attached::Kind::Link) {
-    if (boxes.empty()) boxes = rest_of_link(page, *moved.old);
+    if (boxes.empty()) boxes = rest_of_link(page, *moved.old, own);
     if (boxes.size() != 1 || !is_near(boxes[0], page.links[moved.old->index].box))
       change.links[moved.old->index] = std::move(boxes);
     return;
@@ -1099,12 +1102,15 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
   heighten_for_type3(model.page, frame, change.areas);
   heighten_for_signs(model, paragraph, change.areas);
   widen_for_swashes(model, letters, paragraph, change.areas);
+  std::set<size_t> own;
+  for (const size_t line : paragraph.lines)
+    own.insert(model.lines()[line].glyphs.begin(), model.lines()[line].glyphs.end());
   for (const SetText::Moved& moved : set.attached) {
     Matrix place{frame.along.x, frame.along.y, frame.up.x, frame.up.y, edit.move.x, edit.move.y};
     std::vector<pdf::Rect> boxes;
     for (const pdf::Rect& box : moved.places) boxes.push_back(content::bounds(place, box));
     move_attached(model.page, moved, std::move(boxes), colour_of(model, frame, edit.style),
-                  !edit.style.colour.empty(), change);
+                  !edit.style.colour.empty(), own, change);
   }
   for (const auto& [shown, entry] : change.shown)
     if (!can_rewrite(model.page.shown[shown])) return Err(EngineError(Kind::TextNotEditable));

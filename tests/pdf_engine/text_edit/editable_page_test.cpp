@@ -1407,6 +1407,9 @@ TEST_F(EditPage, FullLinesBesideABoxKeepTheirEdge) {
 TEST_F(EditPage, AnotherTextForAListItemHasNoHole) {
   open("BT /F 10 Tf 20 300 Td (2.) Tj 18 0 Td (Two) Tj ET");
   EXPECT_EQ(places("2. Two", "House & Co."), "20 House 52 & 61 Co.");
+  open("BT /F 10 Tf 20 300 Td (4.2) Tj 22 0 Td (Two) Tj ET");
+  EXPECT_EQ(places("4.2 Two", "House & Co."), "20 House 52 & 61 Co.");
+  EXPECT_EQ(places("4.2 Two", "4.3 Three"), "20 4.3 42 Three");
 }
 
 TEST_F(EditPage, DotsReachToAShorterNumber) {
