@@ -76,6 +76,7 @@ void EditablePage::add_text(size_t number) {
   const ShownFont& font = *model_.page.shown[model_.page.glyphs[usual].shown].state.font;
   text.family = display_name(font);
   text.look = letters_.look_of(font);
+  text.look.bold |= model_.page.shown[model_.page.glyphs[usual].shown].line_width > 0;
   text.colour = colour_of(usual);
   Point start = shown_.to_shown(0, 0), end = shown_.to_shown(first.along.x, first.along.y);
   bool upright = std::abs(end.y - start.y) < 0.02 && end.x > start.x;
@@ -334,6 +335,7 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin, size
   if (drawn.font && drawn.font->kind() == ShownFont::Kind::Type3 && !drawn.shape)
     drawn.size = static_cast<float>(shown.size);  // its own says nothing
   drawn.outline = static_cast<float>(shown.line_width);
+  if (!glyph && letter.fresh->outline) drawn.outline = static_cast<float>(*letter.fresh->outline);
   return drawn;
 }
 

@@ -271,6 +271,8 @@ class Reader : public walk::Visitor {
                     .fill = fill_of(operation),
                     .line_width = outline_width(operation.state),
                     .line_colour = states_.back().back().stroke,
+                    .drawn_width = operation.state.line_width,
+                    .line_unit = operation.state.matrix.turn(0, 1).length(),
                     .matrix = text.matrix,
                     .first = page_.glyphs.size(),
                     .pen = text.end,

@@ -1612,13 +1612,61 @@ std::optional<std::pair<double, double>> RowBuilder::sizes_of_capitals() const {
   return found.begin()->first;
 }
 
+bool RowBuilder::stands_in(const NewLetter& letter) const {
+  return letter.font != SIZE_MAX && letters_.fonts()[letter.font].is_substitute;
+}
+
+/// Some of the letters that the text has in this font: all its words look alike then.
+bool RowBuilder::lacks_bold(const ShownFont& font, size_t shown) {
+  const auto [entry, is_new] = lacks_bold_.try_emplace(&font, false);
+  if (!is_new) return entry->second;
+  // The built-in fonts do for those that look nearly the same.
+  constexpr double alike = 0.19;
+  if (!font.is_embedded() || letters_.difference_of_builtin(font) < alike) return false;
+  std::set<char32_t> all;
+  for (size_t i = 0; i < text_.text.size(); ++i)
+    if (text_.sources[i].glyph != nothing && std::get<0>(look_of(i)) == &font)
+      all.insert(text_.text[i]);
+  const auto letters = letters_.word({all.begin(), all.end()}, shown, {.bold = true});
+  return entry->second = !letters || std::ranges::any_of(*letters, [&](const NewLetter& it) {
+           return stands_in(it);
+         });
+}
+
+/// Where no font has the same letters bold, a line around their own makes them so, and goes when
+/// they are bold no more.
+std::optional<std::vector<NewLetter>> RowBuilder::restyled(const std::u32string& text, size_t shown,
+                                                           const Style& style) {
+  constexpr double thickness = 0.03;
+  const double line = page_.shown[shown].line_width;
+  const bool is_own = !style.generic && style.family.empty();
+  Style others = style;
+  if (line > 0 && is_own) others.bold.reset();
+  auto letters = letters_.word(text, shown, others);
+  if (!letters || !style.bold || !is_own) return letters;
+  std::optional<double> outline;
+  if (line > 0 && !*style.bold) {
+    outline = 0;
+  } else if (line == 0 && *style.bold && !style.italic && style.is_old &&
+             lacks_bold(*page_.shown[shown].state.font, shown)) {
+    others.bold.reset();
+    auto own = letters_.word(text, shown, others);
+    if (!own || std::ranges::any_of(*own, [&](const NewLetter& it) { return stands_in(it); }))
+      return letters;
+    letters = std::move(own);
+    outline = thickness * page_.shown[shown].size * style.scale;
+  }
+  for (NewLetter& letter : *letters)
+    if (outline) letter.outline = outline;
+  return letters;
+}
+
 /// Beside small capitals that are scaled ones, words become such, too.
 std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& text,
                                                         const Anchor& anchor, const Style& style) {
   const auto sizes = style_.is_plain() ? sizes_of_capitals() : std::nullopt;
   const auto is_lower = [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)) != 0; };
-  if (!sizes || std::ranges::none_of(text, is_lower))
-    return letters_.word(text, anchor.shown, style);
+  if (!sizes || std::ranges::none_of(text, is_lower)) return restyled(text, anchor.shown, style);
   std::vector<NewLetter> letters;
   for (size_t start = 0, end = 0; start < text.size(); start = end) {
     const bool is_small = is_lower(text[start]);

@@ -16,6 +16,8 @@ struct NewText {
   double size = 0;         ///< 0: the operator's own; of the other sign: turned by its scale
   double stretch = 1;      ///< of the operator's own widths
   std::string colour;      ///< an operator; empty: the operator's own
+  /// On the page, of a line around the letters that makes them bold; none: the operator's own.
+  std::optional<double> outline = {};
   std::string bytes;
   double advance = 0;  ///< how far they move the pen, in text space
 };

@@ -147,6 +147,18 @@ TEST_F(EditPage, ShowsBeforehandWhatTheFileWillSay) {
 TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
   open("0.5 w BT /F 10 Tf 2 Tr 20 300 Td (Bold) Tj ET");
   EXPECT_FLOAT_EQ(need(texts->set({.new_text = "Bolder"})).rows[0].drawn.back().outline, 0.5f);
+  // A font that nobody has bold gets one, and loses it again. What follows stays as it is.
+  open("2 w 1 0 0 rg BT /K 10 Tf 20 300 Td (ba) Tj 0 -50 Td (ab) Tj ET 0 0 m 9 9 l S");
+  const auto outline = [&](size_t text) { return texts->model().page.shown.at(text).line_width; };
+  for (const bool bold : {true, false}) {
+    const std::string text = texts->texts().at(0).text;
+    EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .bold = bold}}), "");
+    EXPECT_EQ(texts->texts().at(0).look.bold, bold);
+    EXPECT_EQ(texts->model().page.shown.at(0).state.font->name(), "Capitals");
+    EXPECT_NEAR(outline(0), bold ? 0.3 : 0, 0.01);
+    EXPECT_EQ(outline(1), 0);
+    EXPECT_EQ(texts->model().page.shown.at(1).drawn_width, 2);
+  }
 }
 
 TEST_F(EditPage, WhiteLettersOnAPaleGroundAreSeen) {
