@@ -974,6 +974,18 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (setting.lines > 1 && setting.wraps && !setting.has_edge && !setting.anew &&
       setting.alignment == Alignment::Left)
     setting.right = right_in_column(model, paragraph, room, setting.blank);
+  // A line by itself has the room of its cell, or that up to its neighbours and the margins.
+  if (edit.alignment && !edit.width && setting.lines == 1) {
+    // The last cell of a row without lines ends nobody knows where.
+    const double frame = room.margin_in_frame(first.left);
+    const double widest = std::isfinite(frame) ? frame
+                          : std::isfinite(room.gap_before(first.base, first.left, INFINITY))
+                              ? setting.right
+                              : room.usual_margin(first.left);
+    setting.right = room.right_end(first.base, first.right, std::max(setting.right, widest));
+    if (paragraph.alignment == Alignment::Center || paragraph.alignment == Alignment::Right)
+      setting.left = room.left_end(first.base, first.left, room.usual_beginning());
+  }
   setting.by_hand =
       setting.lines > 1 && setting.wraps && !setting.anew &&
       (setting.alignment == Alignment::Left || setting.alignment == Alignment::Justify) &&

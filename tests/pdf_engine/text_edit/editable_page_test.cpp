@@ -2495,6 +2495,13 @@ TEST_F(EditPage, ChangesOfTheLookLeaveTheRestAsItIs) {
   EXPECT_EQ(now.rules.at(0).colour, red);
   EXPECT_EQ(texts->model().page.shown.at(0).line_colour, "1 0 0 RG") << "around the letters";
 
+  // At the right end of its cell, not of the next one.
+  open(
+      "BT /F 10 Tf 24 300 Td (Name) Tj 80 0 Td (Somebody who lives there) Tj ET 20 290 m 20 312 l "
+      "100 290 m 100 312 l 280 290 m 280 312 l S");
+  EXPECT_LT(need(texts->set({.new_text = "Name", .alignment = Alignment::Right})).rows[0].right,
+            100);
+
   // "a_b" keeps its line in another size.
   open("BT /F 10 Tf 20 300 Td (a) Tj 9 0 Td (b) Tj ET 26 299 2.8 0.4 re f");
   const auto larger = need(texts->set({.new_text = texts->texts().at(0).text, .size = 20}));
