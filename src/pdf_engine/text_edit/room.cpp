@@ -741,6 +741,16 @@ bool Room::goes_on() const {
   const Line& line = lines_[paragraph_.lines[0]];
   const pdf::Rect own = content::bounds(turn_, line.box());
   constexpr double least_overlap = 0.2;
+  // Names that fill their boxes nearly touch the next one's.
+  const auto are_parted = [&](const pdf::Rect& other) {
+    return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+      if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
+        return false;
+      const pdf::Rect side = content::bounds(turn_, obstacle.box);
+      return side.left > other.right && side.right < own.left && side.bottom < own.bottom &&
+             side.top > own.top;
+    });
+  };
   const auto ends_here = [&](const Line& other) {
     const bool is_large = other.glyphs.size() == 1 && is_large_sign(other.glyphs[0]);
     pdf::Rect box = content::bounds(turn_, other.box());
@@ -750,7 +760,7 @@ bool Room::goes_on() const {
     const double close = is_large ? 1.6 : other.size < small * line.size ? word_gap : 0.3;
     const double overlap = std::min(box.top, own.top) - std::max(box.bottom, own.bottom);
     return &other != &line && !other.hidden && std::abs(own.left - box.right) < close * line.size &&
-           overlap > least_overlap * std::min(line.size, other.size);
+           overlap > least_overlap * std::min(line.size, other.size) && !are_parted(box);
   };
   return std::ranges::any_of(lines_, ends_here) ||
          (!has_minus_ && std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {

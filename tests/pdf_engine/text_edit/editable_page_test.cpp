@@ -1652,6 +1652,11 @@ TEST_F(EditPage, LabelsStayInTheirShapes) {
       "1 g BT /F 20 Tf 20 340 Td (Annual Report) Tj ET");
   EXPECT_TRUE(texts->set({.new_text = "Annual Report of us"}));
   EXPECT_FALSE(texts->set({.new_text = "Annual Report of our small garden house"}));
+  // Names that fill their boxes nearly touch each other.
+  open(
+      "20 290 24.6 24 re S 44.6 290 24.6 24 re S BT /F 10 Tf 21.18 300 Td (hope) Tj 24.88 0 Td "
+      "(hops) Tj ET");
+  EXPECT_EQ(places("hops", "op"), "51 op");
 }
 
 TEST_F(EditPage, HeadingsBeginWhereTheyDid) {
