@@ -338,6 +338,11 @@ class Reader : public walk::Visitor {
         box.height() > thickest_rule && std::min(box.width(), box.height()) < highest_shade &&
         page_.shades.size() < most_rules)
       page_.shades.push_back(box);
+    // Browsers fill the room between the outer and the inner edge of a frame.
+    if ((path.is_stroked() ||
+         std::ranges::count(path.parts, 'm', &walk::PathPart::operation) == 2) &&
+        std::ranges::count(path.parts, 'c', &walk::PathPart::operation) > 0 && is_rounded_box(path))
+      add_badge(path.box());
     // The marks of a map or chart may lie outside of the part that it shows.
     const pdf::Rect& clip = path.operation.state.clip;
     if (const pdf::Rect box = path.box(); may_be_letter && page_.shapes.size() < most_rules &&
@@ -854,6 +859,11 @@ class Reader : public walk::Visitor {
     });
   }
 
+  void add_badge(const pdf::Rect& box) {
+    constexpr double highest = 60;
+    if (box.height() < highest && page_.badges.size() < most_rules) page_.badges.push_back(box);
+  }
+
   void remember_ground(const walk::Path& path) {
     constexpr size_t longest_path = 6, longest_outline = 48;
     constexpr double highest = 60;
@@ -861,6 +871,7 @@ class Reader : public walk::Visitor {
     // The frame of a box with round corners would stay behind.
     if (!page_.rules.empty() && !page_.rules.back().outline.empty() &&
         is_around(box, page_.rules.back().box)) {
+      add_badge(box);
       page_.rules.pop_back();
       return;
     }

@@ -579,7 +579,8 @@ bool ParagraphFinder::has_sample_before(const Line& line) const {
            rule.height() < thickest * line.size && rule.right <= line.left &&
            rule.right > line.left - farthest * line.size &&
            std::abs((rule.bottom + rule.top) / 2 - line.base - 0.33 * line.size) <
-               exact * line.size;
+               exact * line.size &&
+           !stands_outside(rule, line);
   });
 }
 

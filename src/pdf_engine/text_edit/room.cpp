@@ -759,7 +759,8 @@ bool Room::goes_on() const {
     constexpr double small = 0.8, word_gap = 0.5;
     const double close = is_large ? 1.6 : other.size < small * line.size ? word_gap : 0.3;
     const double overlap = std::min(box.top, own.top) - std::max(box.bottom, own.bottom);
-    return &other != &line && !other.hidden && std::abs(own.left - box.right) < close * line.size &&
+    return &other != &line && !other.hidden && dot(other.along, line.along) > 0.99 &&
+           std::abs(own.left - box.right) < close * line.size &&
            overlap > least_overlap * std::min(line.size, other.size) && !are_parted(box);
   };
   return std::ranges::any_of(lines_, ends_here) ||

@@ -237,7 +237,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                                              : Alignment::Left;
     return;
   }
-  if (is_alone_in_round_shape(line)) {
+  if (is_alone_in_round_shape(line) || is_in_badge(line)) {
     paragraph.alignment = Alignment::Center;
     return;
   }
@@ -701,6 +701,24 @@ bool ParagraphFinder::is_alone_in_round_shape(const Line& line) const {
            return &lines_[i] != &line && same_frame(line, lines_[i]) &&
                   overlap(line, lines_[i]) > 0;
          });
+}
+
+/// A key to press, or the name of a function: its frame stays, whatever begins below it.
+bool ParagraphFinder::is_in_badge(const Line& line) const {
+  constexpr double exact = 0.1, widest_margin = 1.5;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const double middle = line.base + 0.3 * line.size;
+  return std::ranges::any_of(page_.badges, [&](const pdf::Rect& badge) {
+    const pdf::Rect frame = content::bounds(turn, badge);
+    const auto is_inside = [&](const Line& other) {
+      return same_frame(line, other) && !other.hidden && other.left < frame.right &&
+             other.right > frame.left && other.base > frame.bottom && other.base < frame.top;
+    };
+    const double before = line.left - frame.left, after = frame.right - line.right;
+    return frame.bottom < middle && frame.top > middle && before > 0 &&
+           before < widest_margin * line.size && std::abs(before - after) < 2 * exact * line.size &&
+           std::ranges::count_if(lines_, is_inside) == 1;
+  });
 }
 
 /// The rule above or below a text, such as that of a header or of a picture's frame, tells what

@@ -1657,6 +1657,11 @@ TEST_F(EditPage, LabelsStayInTheirShapes) {
       "20 290 24.6 24 re S 44.6 290 24.6 24 re S BT /F 10 Tf 21.18 300 Td (hope) Tj 24.88 0 Td "
       "(hops) Tj ET");
   EXPECT_EQ(places("hops", "op"), "51 op");
+  // So does the name of a slanted line.
+  open(
+      "40 290 30 24 re S BT /F 10 Tf 43.88 300 Td (hope) Tj 0.7 0.7 -0.7 0.7 28 290 Tm (map) Tj "
+      "ET");
+  EXPECT_EQ(places("hope", "op"), "49 op");
 }
 
 TEST_F(EditPage, HeadingsBeginWhereTheyDid) {
@@ -2412,6 +2417,14 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"a title that begins with a blank",
        "BT /F 10 Tf 76.37 325 Td (hope hope) Tj 11.12 -25 Td ( hope) Tj ET", "hope",
        Alignment::Center},
+      {"in a box that a line leads to",
+       "40 303 m 58 303 l S 58 296 28.24 14 re S BT /F 10 Tf 61 300 Td (hope) Tj ET", "hope",
+       Alignment::Center},
+      {"in a frame with round corners, at the end of a column",
+       "50 297 m 70 297 l 72 297 72 299 72 299 c 72 307 l 72 309 70 309 70 309 c 50 309 l 48 309 "
+       "48 307 48 307 c 48 299 l 48 297 50 297 50 297 c S BT /F 10 Tf 48.88 300 Td (hope) Tj "
+       "-16.68 -30 Td (gardens) Tj ET",
+       "hope", Alignment::Center},
       {"the head of entries that lead to their pages",
        "BT /F 10 Tf 17.5 330 Td (5 Menus) Tj 9.45 -15 Td (Men) Tj -6.95 -15 Td (5 Menu) Tj 249 0 "
        "Td (34) Tj -244 -12 Td (5.1 Clocks . . . . . . . . 35) Tj ET",
