@@ -885,6 +885,7 @@ class Flow {
       const double margin = std::max(way_.margin, row.right);
       double side = std::min(room_.right_end(row.base, row.right, margin) - row.right,
                              row.left - room_.left_end(row.base, row.left, -INFINITY));
+      if (setting_.stays_in_middle) side = room_.free_beside(row.base, row.left, row.right);
       // Captions of several lines stay farther from the next column.
       constexpr size_t a_few = 2;
       constexpr double apart = 0.8;
@@ -1361,6 +1362,12 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     if (setting.lines > 1 && !setting.may_overlap && room.right_below_rule())
       return Err(LayoutError::NoRoom);
     if (grow_each(rows, dropped, setting, try_all)) return {};
+    // A number stands below its mark, a word in its circle.
+    Setting close = setting;
+    close.stays_in_middle = true;
+    if (setting.lines == 1 && !setting.may_overlap && rows.size() == 1 &&
+        rows.front().words.size() == 1 && grow_each(rows, dropped, close, stay_in_margin))
+      return {};
   }
   // Names and addresses at the right edge were broken by hand.
   constexpr size_t a_few = 4;

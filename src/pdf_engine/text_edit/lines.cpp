@@ -1601,4 +1601,15 @@ size_t find_minus(const PageText& page, const std::vector<Line>& lines, const Li
   return nothing;
 }
 
+bool has_side_between(const PageText& page, const Line& line, double from, double to, double high) {
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  return std::ranges::any_of(page.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
+      return false;
+    const pdf::Rect side = content::bounds(turn, obstacle.box);
+    return side.left > from && side.right < to && side.height() > high * line.size &&
+           side.bottom < line.base && side.top > line.base + 0.7 * line.size;
+  });
+}
+
 }  // namespace pdf_editor::text_edit

@@ -338,10 +338,11 @@ class Reader : public walk::Visitor {
         box.height() > thickest_rule && std::min(box.width(), box.height()) < highest_shade &&
         page_.shades.size() < most_rules)
       page_.shades.push_back(box);
-    // Browsers fill the room between the outer and the inner edge of a frame.
-    if ((path.is_stroked() ||
-         std::ranges::count(path.parts, 'm', &walk::PathPart::operation) == 2) &&
-        std::ranges::count(path.parts, 'c', &walk::PathPart::operation) > 0 && is_rounded_box(path))
+    // Browsers fill the room between the outer and the inner edge of a round frame.
+    const auto has = [&](char operation, long times) {
+      return std::ranges::count(path.parts, operation, &walk::PathPart::operation) >= times;
+    };
+    if (is_rounded_box(path) && (path.is_stroked() || (has('m', 2) && has('c', 1))))
       add_badge(path.box());
     // The marks of a map or chart may lie outside of the part that it shows.
     const pdf::Rect& clip = path.operation.state.clip;

@@ -168,7 +168,7 @@ struct PageText {
   std::vector<Obstacle> obstacles;
   std::vector<pdf::Rect> drawings;  ///< curves and slanted lines, in short pieces
   std::vector<pdf::Rect> shapes;    ///< small ones with many sides, which may be letters
-  std::vector<pdf::Rect> badges;    ///< frames with round corners, about as high as a line or two
+  std::vector<pdf::Rect> badges;    ///< frames, about as high as a line or two
   std::vector<pdf::Rect> shades;    ///< areas that are as high as a line or two, in a colour
   std::vector<ShownRule> rules;
   std::vector<Cover> covers;

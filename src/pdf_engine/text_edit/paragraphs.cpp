@@ -589,6 +589,9 @@ bool ParagraphFinder::stands_outside(const pdf::Rect& picture, const Line& line)
   constexpr double higher = 1.3, slack = 1;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const double middle = (picture.bottom + picture.top) / 2;
+  constexpr double far_higher = 3;
+  if (has_side_between(page_, line, picture.right - 0.2 * line.size, line.left, far_higher))
+    return true;
   std::vector<pdf::Rect> before, behind;
   for (const Obstacle& obstacle : page_.obstacles) {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;

@@ -741,16 +741,6 @@ bool Room::goes_on() const {
   const Line& line = lines_[paragraph_.lines[0]];
   const pdf::Rect own = content::bounds(turn_, line.box());
   constexpr double least_overlap = 0.2;
-  // Names that fill their boxes nearly touch the next one's.
-  const auto are_parted = [&](const pdf::Rect& other) {
-    return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
-      if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
-        return false;
-      const pdf::Rect side = content::bounds(turn_, obstacle.box);
-      return side.left > other.right && side.right < own.left && side.bottom < own.bottom &&
-             side.top > own.top;
-    });
-  };
   const auto ends_here = [&](const Line& other) {
     const bool is_large = other.glyphs.size() == 1 && is_large_sign(other.glyphs[0]);
     pdf::Rect box = content::bounds(turn_, other.box());
@@ -761,7 +751,9 @@ bool Room::goes_on() const {
     const double overlap = std::min(box.top, own.top) - std::max(box.bottom, own.bottom);
     return &other != &line && !other.hidden && dot(other.along, line.along) > 0.99 &&
            std::abs(own.left - box.right) < close * line.size &&
-           overlap > least_overlap * std::min(line.size, other.size) && !are_parted(box);
+           overlap > least_overlap * std::min(line.size, other.size) &&
+           // Names that fill their boxes nearly touch the next one's.
+           !has_side_between(page_, line, box.right, own.left);
   };
   return std::ranges::any_of(lines_, ends_here) ||
          (!has_minus_ && std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
@@ -818,6 +810,19 @@ double Room::left_end(double base, double from, double wanted) const {
     if (lies_across(box, base, from)) end = closest = from;
   });
   return std::min({end, std::max(closest, first_of_column(base)), from});
+}
+
+double Room::free_beside(double base, double left, double right) const {
+  constexpr double to_text = 0.35, to_line = 0.05;
+  double side =
+      std::min({area_.right - right, left - area_.left, border_right_ - right, next_column_ - right,
+                left - border_left_, inside_.right - right, left - inside_.left});
+  for_each_beside(base, [&](const Box& box) {
+    const bool is_behind = box.box.left + box.box.right > left + right;
+    const double gap = is_behind ? box.box.left - right : left - box.box.right;
+    side = std::min(side, gap - std::min(box.distance, (box.base ? to_text : to_line) * size_));
+  });
+  return std::max(side, 0.);
 }
 
 /// Where the longest of the numbers above and below begins, which end where this one does.

@@ -38,6 +38,8 @@ class Room {
   bool ends_column(double base, double right) const;
   /// Whether they begin there, or `enough` lines on one side do.
   bool begins_column(double base, double left, size_t enough = 0) const;
+  /// How far a label may grow at both ends, closer to others than words that flow.
+  double free_beside(double base, double left, double right) const;
   /// Whether both ends of a line are equally far from what surrounds it, as in a circle.
   bool is_in_middle(double base, double left, double right) const;
   /// The same for a label between the upper and the lower edge of its box.

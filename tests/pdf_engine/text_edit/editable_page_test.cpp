@@ -1662,6 +1662,14 @@ TEST_F(EditPage, LabelsStayInTheirShapes) {
       "40 290 30 24 re S BT /F 10 Tf 43.88 300 Td (hope) Tj 0.7 0.7 -0.7 0.7 28 290 Tm (map) Tj "
       "ET");
   EXPECT_EQ(places("hope", "op"), "49 op");
+  // An arrow with names on both sides is no fraction, nor is the box that it leads to.
+  open(
+      "20 303 m 68 303 l S 70 260 40 80 re S BT /F 10 Tf 42 306 Td (a) Tj 0 -12 Td (b) Tj 36.88 6 "
+      "Td (hope) Tj ET");
+  EXPECT_EQ(places("hope", "op"), "84 op");
+  // A number keeps below its mark, however close a curve comes.
+  open("100 310 m 100 316 l S 93.4 290 m 92.6 312 l S BT /F 10 Tf 97.22 300 Td (2) Tj ET");
+  EXPECT_EQ(places("2", "20"), "94 20");
 }
 
 TEST_F(EditPage, HeadingsBeginWhereTheyDid) {
@@ -2420,6 +2428,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"in a box that a line leads to",
        "40 303 m 58 303 l S 58 296 28.24 14 re S BT /F 10 Tf 61 300 Td (hope) Tj ET", "hope",
        Alignment::Center},
+      {"the border around a word at the right margin, in four pieces",
+       "257 297 1 12 re f 280.24 297 1 12 re f 257 309 24.24 1 re f 257 296 24.24 1 re f "
+       "BT /F 10 Tf 258 300 Td (hope) Tj ET",
+       "hope", Alignment::Center},
       {"in a frame with round corners, at the end of a column",
        "50 297 m 70 297 l 72 297 72 299 72 299 c 72 307 l 72 309 70 309 70 309 c 50 309 l 48 309 "
        "48 307 48 307 c 48 299 l 48 297 50 297 50 297 c S BT /F 10 Tf 48.88 300 Td (hope) Tj "
