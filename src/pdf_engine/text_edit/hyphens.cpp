@@ -191,8 +191,10 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
         line.has_own_hyphen = is_code_in_sentence(page, line, next);
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
-        line.has_own_hyphen = is_code_in_sentence(page, line, next) ||
-                              belongs(line, next, paragraph.alignment != Alignment::Justify);
+        // No part of an address begins with one: "example.org/-" and "list".
+        line.has_own_hyphen = !line.text.ends_with(U"/-") &&
+                              (is_code_in_sentence(page, line, next) ||
+                               belongs(line, next, paragraph.alignment != Alignment::Justify));
     }
 }
 

@@ -72,6 +72,28 @@ bool meet_two_scripts(const Word& a, const Word& b) {
          (before < first_other) != (next < first_other);
 }
 
+/// Whether the next row may go on behind this sign of a word: "Total-" and "Ion-Current", "either/"
+/// and "or", "www.example.org/" and "list".
+bool may_end_behind(std::u32string_view word, size_t sign) {
+  const auto are_letters = [](std::u32string_view text) {
+    return std::ranges::all_of(text,
+                               [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
+  };
+  constexpr size_t shortest = 3;
+  if (sign < shortest || sign + shortest > word.size()) return false;
+  const auto next = static_cast<UChar32>(word[sign + 1]);
+  constexpr std::u32string_view signs_of_address = U"/._?=&",
+                                signs_of_names = U"/_=@\\<>0123456789";
+  if (word.contains(U"://") || word.contains(U"www."))
+    return signs_of_address.contains(word[sign]) && (u_islower(next) || u_isdigit(next));
+  if (word[sign] == U'/')
+    return are_letters(word.substr(0, sign)) && sign + shortest < word.size() &&
+           are_letters(word.substr(sign + 1, word.size() - sign - 2));
+  return word[sign] == U'-' && word.find_first_of(signs_of_names) == word.npos &&
+         are_letters(word.substr(sign - shortest, shortest)) &&
+         are_letters(word.substr(sign + 1, shortest - 1));
+}
+
 class Flow {
  public:
   /// Ways to set rows.
@@ -437,7 +459,8 @@ class Flow {
     return {};
   }
 
-  /// "Total-Ion-Current" goes on below behind a hyphen of its own, where the line would have holes.
+  /// "Total-Ion-Current" goes on below behind a hyphen of its own, where the line would have holes,
+  /// and an address behind one of its parts.
   /// `at`: in `words`, the first word that has no room behind those of `row` from `first` to `end`.
   bool divide_compound(const Row& row, size_t first, size_t end, std::vector<Word>& words,
                        size_t at, double width) const {
@@ -452,19 +475,10 @@ class Flow {
     if (used + wide * gaps > width) return false;
     Word& word = words[at];
     const std::u32string text = word.text;
-    const auto are_letters = [&](size_t from, size_t count) {
-      return from + count <= text.size() &&
-             std::all_of(text.begin() + static_cast<long>(from),
-                         text.begin() + static_cast<long>(from + count),
-                         [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
-    };
-    constexpr size_t shortest = 3;
-    if (text.find_first_of(U"/_=@\\<>0123456789") != text.npos) return false;
     for (size_t last = word.letters.size() - 1; last-- > 0;) {
       const size_t hyphen = word.letters[last].character - word.letters[0].character;
       const double head = word.letters[last].x + word.letters[last].width;
-      if (hyphen < shortest || hyphen >= text.size() || text[hyphen] != U'-' ||
-          !are_letters(hyphen - shortest, shortest) || !are_letters(hyphen + 1, shortest - 1) ||
+      if (hyphen >= text.size() || !may_end_behind(text, hyphen) ||
           used + gaps + blank_ + head > width)
         continue;
       const double from = word.letters[last + 1].x;

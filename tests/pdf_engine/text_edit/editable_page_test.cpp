@@ -798,6 +798,12 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   EXPECT_THAT(rows({.new_text = text}),
               ElementsAre("20 100 All of the houses and then ", "20 112 all of the gardens in it ",
                           "20 124 is an old town, open-", "20 136 handedly done. It is so."));
+  // So do addresses behind their parts.
+  text.replace(text.find("open-handedly"), 13, "http://www.a.org");
+  EXPECT_THAT(
+      rows({.new_text = text}),
+      ElementsAre("20 100 All of the houses and then ", "20 112 all of the gardens in it ",
+                  "20 124 is an old town, http://", "20 136 www.a.org done. It is ", "20 148 so."));
   // All gaps of its line stay alike.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td 6.515 Tw (is an old town, where) Tj T* 2.565 Tw (open-handedly "
@@ -1441,6 +1447,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "http://example.org/the-clocks"},
         std::array{"It was said at http://www.", "Clocks.org/april, on a cold day there",
                    "http://www.Clocks.org/april"},
+        std::array{"It was said at http://example.org/-", "clocks/cold-days, where it is bright",
+                   "http://example.org/clocks/cold-days"},
         std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",
                    " MAX_CLOCKS"},
         std::array{"Names of bright cold days begin with D_", "and clocks were striking thirteen",
