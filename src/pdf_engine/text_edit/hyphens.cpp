@@ -97,6 +97,12 @@ void add_words(const std::vector<Line>& lines, Words& words) {
   }
 }
 
+bool is_read_as_one(const std::u32string& first, const std::u32string& second, const Words& known) {
+  return !is_compound(first, second, known) && !known.contains(first + U'-') &&
+         first.find_first_not_of(U"bcdfghjklmnpqrstvwxz") != first.npos &&
+         !(known.contains(first) && known.contains(second));
+}
+
 void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
                       const std::vector<Paragraph>& paragraphs,
                       const std::function<Words()>& words_of_more_pages) {

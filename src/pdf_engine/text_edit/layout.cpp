@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "pdf_engine/text_edit/word_division.h"
+
 namespace pdf_editor::text_edit {
 namespace {
 
@@ -420,7 +422,8 @@ class Flow {
       }
       if (part.first + fitting < part.end) {
         if (const size_t next = part.first + fitting;
-            divide_compound(row, part.first, next, row.words, next, end - left))
+            divide_word(row, part.first, next, row.words, next, end - left,
+                        row.ends_early && next + 1 == row.words.size()))
           ++fitting, ++part.end;
         auto from = row.words.begin() + static_cast<long>(part.first + fitting);
         carried_.assign(std::make_move_iterator(from), std::make_move_iterator(row.words.end()));
@@ -460,41 +463,74 @@ class Flow {
   }
 
   /// "Total-Ion-Current" goes on below behind a hyphen of its own, where the line would have holes,
-  /// and an address behind one of its parts.
+  /// and an address behind one of its parts. Other words are divided, but not at the end of a text.
   /// `at`: in `words`, the first word that has no room behind those of `row` from `first` to `end`.
-  bool divide_compound(const Row& row, size_t first, size_t end, std::vector<Word>& words,
-                       size_t at, double width) const {
+  bool divide_word(const Row& row, size_t first, size_t end, std::vector<Word>& words, size_t at,
+                   double width, bool ends_text) const {
     if (setting_.alignment != Alignment::Justify || first == end) return false;
     double used = 0, gaps = 0;
     for (size_t i = first; i < end; ++i) {
       const double gap = i > first ? stretch_of(row.words[i]) : 0;
       used += row.words[i].width + (i > first ? row.words[i].gap - gap : 0), gaps += gap;
     }
-    constexpr double wide = 1.3;
+    constexpr double wide = 1.3, too_wide = 1.5;
     gaps = std::min(gaps, static_cast<double>(end - first - 1) * blank_);
     if (used + wide * gaps > width) return false;
     Word& word = words[at];
-    const std::u32string text = word.text;
+    const double free = width - used - gaps - blank_;
+    const auto place_of = [&](size_t letter) {
+      return word.letters[letter].character - word.letters[0].character;
+    };
+    for (size_t last = word.letters.size() - 1; last-- > 0;)
+      if (const size_t sign = place_of(last);
+          sign < word.text.size() && may_end_behind(word.text, sign) &&
+          word.letters[last].x + word.letters[last].width <= free) {
+        divide(words, at, last, sign + 1);
+        return true;
+      }
+    if (!setting_.division || ends_text || used + too_wide * gaps > width ||
+        (ends_divided(&row - rows_.data() - 1) && ends_divided(&row - rows_.data() - 2)))
+      return false;
+    const std::vector<size_t> places = setting_.division->places_in(word.text);
     for (size_t last = word.letters.size() - 1; last-- > 0;) {
-      const size_t hyphen = word.letters[last].character - word.letters[0].character;
-      const double head = word.letters[last].x + word.letters[last].width;
-      if (hyphen >= text.size() || !may_end_behind(text, hyphen) ||
-          used + gaps + blank_ + head > width)
+      const size_t place = place_of(last + 1);
+      if (std::ranges::find(places, place) == places.end() ||
+          word.letters[last].x + word.letters[last].width > free)
         continue;
-      const double from = word.letters[last + 1].x;
-      Word rest{.text = text.substr(hyphen + 1),
-                .width = word.width - from,
-                .is_new = true,
-                .goes_on = word.goes_on};
-      rest.letters.assign(word.letters.begin() + static_cast<long>(last) + 1, word.letters.end());
-      for (Letter& letter : rest.letters) letter.x -= from;
-      word.letters.resize(last + 1);
-      word.text.resize(hyphen + 1);
-      word.width = head, word.is_new = true, word.goes_on = true;
-      words.insert(words.begin() + static_cast<long>(at) + 1, std::move(rest));
+      const auto hyphen = setting_.division->hyphen_behind(word.letters[last]);
+      if (!hyphen || hyphen->x + hyphen->width > free) continue;
+      divide(words, at, last, place);
+      Word& head = words[at];
+      head.letters.push_back(*hyphen);
+      head.text += U'-';
+      head.width = hyphen->x + hyphen->width, head.goes_on = false;
       return true;
     }
     return false;
+  }
+
+  /// A third hyphen below two others would be seen.
+  bool ends_divided(long number) const {
+    if (number < 0 || rows_[static_cast<size_t>(number)].words.empty()) return false;
+    const Word& word = rows_[static_cast<size_t>(number)].words.back();
+    return word.text.ends_with(U'-') && word.letters.back().character == nothing;
+  }
+
+  /// Behind its letter `last`, in front of the character `place`.
+  static void divide(std::vector<Word>& words, size_t at, size_t last, size_t place) {
+    Word& word = words[at];
+    const double from = word.letters[last + 1].x;
+    Word rest{.text = word.text.substr(place),
+              .width = word.width - from,
+              .is_new = true,
+              .goes_on = word.goes_on};
+    rest.letters.assign(word.letters.begin() + static_cast<long>(last) + 1, word.letters.end());
+    for (Letter& letter : rest.letters) letter.x -= from;
+    word.letters.resize(last + 1);
+    word.text.resize(place);
+    word.width = word.letters[last].x + word.letters[last].width;
+    word.is_new = true, word.goes_on = true;
+    words.insert(words.begin() + static_cast<long>(at) + 1, std::move(rest));
   }
 
   /// A line by itself gets a second row, but not numbers, nor words between others, in a figure or
@@ -680,7 +716,8 @@ class Flow {
       if (next.words.front().bound) gap = next.words.front().gap;
       // Its gap is one like the others, which all become narrower together.
       if (used + (is_first ? gap : gap / stretched) + needed > width - 0.2 * setting_.size &&
-          !divide_compound(row, first, row.words.size(), next.words, 0, width))
+          !divide_word(row, first, row.words.size(), next.words, 0, width,
+                       next.ends_early && next.words.size() == 1))
         return;
       Word word = std::move(next.words.front());
       next.words.erase(next.words.begin());

@@ -814,6 +814,26 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   EXPECT_EQ(places(texts->texts()[0].text, text), "20 is 37 an 58 old 81 town, 114 open-");
 }
 
+TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
+  // The dictionary of hyphen-en-us tells how.
+  const auto open_page = [&](std::string_view end) {
+    open(
+        fmt::format("BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.988 "
+                    "Tw (all of the gardens in it) Tj T* 6.515 Tw (is an old town, where) Tj T* "
+                    "2.565 Tw (information for it is) Tj T* {} Tj ET",
+                    end));
+    std::string text = texts->texts()[0].text;
+    return text.replace(text.find(" where"), 6, "");
+  };
+  const std::string text = open_page("2.7 Tw (with that of the gar-) Tj T* 0 Tw (dens.)");
+  EXPECT_THAT(rows({.new_text = text}), ::testing::Contains("20 124 is an old town, informa"));
+  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = text}}), "");
+  EXPECT_EQ(texts->texts()[0].text, text);
+  // No other word of this page is divided.
+  EXPECT_THAT(rows({.new_text = open_page("0 Tw (with that.)")}),
+              ::testing::Contains("20 124 is an old town, "));
+}
+
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
   // Both have one middle.
   open(
