@@ -19,9 +19,9 @@ std::string_view language_of(const Words& words) {
       {"en", {U"the", U"and", U"of", U"to", U"is", U"with", U"for", U"that"}},
       {"de", {U"der", U"und", U"die", U"das", U"ist", U"nicht", U"mit", U"von"}},
       {"fr", {U"le", U"les", U"des", U"est", U"dans", U"pour", U"une", U"et"}},
-      {"es", {U"el", U"los", U"las", U"del", U"una", U"con", U"para", U"es"}},
+      {"es", {U"el", U"los", U"las", U"y", U"una", U"con", U"para", U"por"}},
       {"hu", {U"a", U"az", U"és", U"hogy", U"nem", U"egy", U"is", U"meg"}},
-      {"sk", {U"a", U"je", U"na", U"sa", U"že", U"pre", U"ktoré", U"alebo"}},
+      {"sk", {U"sa", U"pre", U"ktoré", U"alebo", U"nie", U"sú", U"ako", U"pri"}},
       {"ro", {U"și", U"în", U"este", U"care", U"de", U"cu", U"din", U"pentru"}}};
   constexpr long enough = 4;
   std::string_view best;
@@ -58,7 +58,9 @@ bool WordDivision::divides_words() const {
 std::vector<size_t> WordDivision::places_in(std::u32string_view word) {
   if (!known_) {
     add_words(model_.lines(), known_.emplace());
-    if (divides_words()) syllables_ = Syllables::of(language_of(*known_));
+    const std::string_view language = language_of(*known_);
+    if (!language.empty() && divides_words()) syllables_ = Syllables::of(language);
+    has_capital_nouns_ = language == "de";
   }
   if (!syllables_) return {};
   size_t start = 0, end = word.size();
@@ -68,7 +70,7 @@ std::vector<size_t> WordDivision::places_in(std::u32string_view word) {
   // Names and what is typed as it stands are not.
   if (letters.empty() || !std::ranges::all_of(letters, is_letter) ||
       std::ranges::any_of(letters.substr(1), is_upper) ||
-      (is_upper(letters[0]) && known_->contains(U"the")))
+      (is_upper(letters[0]) && !has_capital_nouns_))
     return {};
   std::u32string lower(letters);
   lower[0] = static_cast<char32_t>(u_tolower(static_cast<UChar32>(lower[0])));

@@ -25,6 +25,7 @@ class WordDivision {
   const Style& style_;
   std::optional<Words> known_;
   const Syllables* syllables_ = nullptr;
+  bool has_capital_nouns_ = false;
 };
 
 }  // namespace pdf_editor::text_edit
