@@ -40,9 +40,9 @@ bool is_one_word(const std::u32string& first, const std::u32string& second) {
 /// "object-oriented", "mixed-lineage": nobody writes these together.
 bool is_compound(const std::u32string& first, const std::u32string& second, const Words& known) {
   static const std::set<std::u32string_view> endings{
-      U"aided",  U"aware",    U"based",    U"compatible", U"compliant", U"defined",     U"derived",
-      U"driven", U"effect",   U"effects",  U"enabled",    U"friendly",  U"independent", U"known",
-      U"left",   U"oriented", U"readable", U"separated",  U"specific"};
+      U"aided",  U"aware",  U"based",    U"compatible", U"compliant", U"defined",  U"derived",
+      U"driven", U"effect", U"effects",  U"enabled",    U"featured",  U"friendly", U"independent",
+      U"known",  U"left",   U"oriented", U"readable",   U"separated", U"specific"};
   constexpr size_t shortest = 5;
   if (endings.contains(second)) return true;
   // "high-throughput", but "high-lighted" and "self-less".

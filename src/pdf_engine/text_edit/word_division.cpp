@@ -85,7 +85,12 @@ std::vector<size_t> WordDivision::places_in(std::u32string_view word) {
 std::optional<Letter> WordDivision::hyphen_behind(const Letter& letter) {
   const bool is_old = letter.glyph != nothing;
   const size_t like = is_old ? letter.glyph : letter.anchor;
-  const auto written = letters_.word(U"-", model_.page.glyphs[like].shown, style_);
+  const size_t shown = model_.page.glyphs[like].shown;
+  // What is typed as it stands has no other hyphens than its own.
+  if (letters_.look_of(*model_.page.shown[shown].state.font).generic ==
+      pdf::fonts::GenericClass::Monospace)
+    return std::nullopt;
+  const auto written = letters_.word(U"-", shown, style_);
   const size_t font = letter.fresh ? letter.fresh->font : SIZE_MAX;
   if (!written || written->front().font != font) return std::nullopt;
   return Letter{.fresh = written->front(),
