@@ -67,8 +67,13 @@ std::vector<size_t> WordDivision::places_in(std::u32string_view word) {
   while (start < end && !is_letter(word[start])) ++start;
   while (end > start && !is_letter(word[end - 1])) --end;
   const std::u32string_view letters = word.substr(start, end - start);
-  // Names and what is typed as it stands are not.
-  if (letters.empty() || !std::ranges::all_of(letters, is_letter) ||
+  // Names and what is typed as it stands, such as "folder/*", are not.
+  constexpr std::u32string_view around = U".,;:!?()[]\"'\u2018\u2019\u201a\u201c\u201d\u201e«»";
+  const auto is_in_sentence = [&](std::u32string_view signs) {
+    return signs.find_first_not_of(around) == signs.npos;
+  };
+  if (letters.empty() || !is_in_sentence(word.substr(0, start)) ||
+      !is_in_sentence(word.substr(end)) || !std::ranges::all_of(letters, is_letter) ||
       std::ranges::any_of(letters.substr(1), is_upper) ||
       (is_upper(letters[0]) && !has_capital_nouns_))
     return {};

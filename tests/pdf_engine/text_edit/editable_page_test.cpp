@@ -831,13 +831,12 @@ TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
   EXPECT_EQ(texts->texts()[0].text, text);
   // Names in typewriter letters are whole.
   open(
-      "BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 6.515 Tw (is an old "
-      "town, where) Tj T* 1.49 Tw /M 9 Tf (information) Tj /F 10 Tf ( for it is) Tj T* 2.7 Tw "
-      "(with "
-      "that of the gar-) Tj T* 0 Tw (dens.) Tj ET");
+      "BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.292 Tw (is an old "
+      "day, wherever) Tj T* 9.458 Tw /M 9 Tf (information) Tj /F 10 Tf ( for it is) Tj T* 2.7 Tw "
+      "(with that of the gar-) Tj T* 0 Tw (dens.) Tj ET");
   std::string with_name = texts->texts()[0].text;
-  with_name.replace(with_name.find(" where"), 6, "");
-  EXPECT_THAT(rows({.new_text = with_name}), ::testing::Contains("20 112 is an old town, "));
+  with_name.replace(with_name.find(" wherever"), 9, "");
+  EXPECT_THAT(rows({.new_text = with_name}), ::testing::Contains("20 112 is an old day, "));
   // No other word of this page is divided.
   EXPECT_THAT(rows({.new_text = open_page("0 Tw (with that.)")}),
               ::testing::Contains("20 124 is an old town, "));
