@@ -75,7 +75,7 @@ bool meet_two_scripts(const Word& a, const Word& b) {
 }
 
 /// Whether the next row may go on behind this sign of a word: "Total-" and "Ion-Current", "either/"
-/// and "or", "www.example.org/" and "list".
+/// and "or", "www.example.org/" and "list", "/usr/local/" and "lib".
 bool may_end_behind(std::u32string_view word, size_t sign) {
   const auto are_letters = [](std::u32string_view text) {
     return std::ranges::all_of(text,
@@ -89,8 +89,10 @@ bool may_end_behind(std::u32string_view word, size_t sign) {
   if (word.contains(U"://") || word.contains(U"www."))
     return signs_of_address.contains(word[sign]) && (u_islower(next) || u_isdigit(next));
   if (word[sign] == U'/')
-    return are_letters(word.substr(0, sign)) && sign + shortest < word.size() &&
-           are_letters(word.substr(sign + 1, word.size() - sign - 2));
+    return std::ranges::count(word, U'/') > 1
+               ? are_letters(word.substr(sign - 1, 1)) && are_letters(word.substr(sign + 1, 1))
+               : are_letters(word.substr(0, sign)) && sign + shortest < word.size() &&
+                     are_letters(word.substr(sign + 1, word.size() - sign - 2));
   return word[sign] == U'-' && word.find_first_of(signs_of_names) == word.npos &&
          are_letters(word.substr(sign - shortest, shortest)) &&
          are_letters(word.substr(sign + 1, shortest - 1));

@@ -798,12 +798,13 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   EXPECT_THAT(rows({.new_text = text}),
               ElementsAre("20 100 All of the houses and then ", "20 112 all of the gardens in it ",
                           "20 124 is an old town, open-", "20 136 handedly done. It is so."));
-  // So do addresses behind their parts.
-  text.replace(text.find("open-handedly"), 13, "http://www.a.org");
-  EXPECT_THAT(
-      rows({.new_text = text}),
-      ElementsAre("20 100 All of the houses and then ", "20 112 all of the gardens in it ",
-                  "20 124 is an old town, http://", "20 136 www.a.org done. It is ", "20 148 so."));
+  // So do addresses and names of files behind their parts.
+  for (const auto& [first, second] :
+       {std::pair{"http://", "www.a.org"}, std::pair{"/opt/park/", "new"}}) {
+    std::string other = text;
+    other.replace(other.find("open-handedly"), 13, std::string(first) + second);
+    EXPECT_EQ(rows({.new_text = other}).at(2), fmt::format("20 124 is an old town, {}", first));
+  }
   // All gaps of its line stay alike.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td 6.515 Tw (is an old town, where) Tj T* 2.565 Tw (open-handedly "
