@@ -53,6 +53,8 @@ struct Row {
   bool changed = false;      ///< stands in another place than before, or with other words
 };
 
+class WordDivision;
+
 /// How a paragraph is set.
 struct Setting {
   Alignment alignment = Alignment::Left;
@@ -78,6 +80,7 @@ struct Setting {
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment
   double left = 0;    ///< anew: of its column
   std::optional<double> rest_left = {};  ///< of rows behind the first, where that is indented
+  WordDivision* division = nullptr;      ///< at the ends of full rows, which else had holes
 };
 
 enum class LayoutError : uint8_t { NoRoom };

@@ -11,6 +11,7 @@
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/text_edit/bonds.h"
 #include "pdf_engine/text_edit/hyphens.h"
+#include "pdf_engine/text_edit/word_division.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -967,6 +968,9 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (!edit.alignment && edit.may_overlap && setting.lines == 1 && !setting.anew &&
       set.rows.size() == 1 && room.is_in_middle(first.base, first.left, first.right))
     setting.alignment = Alignment::Center, setting.right = first.right;
+  WordDivision division(model, letters, edit.style);
+  if (setting.alignment == Alignment::Justify && setting.wraps && !setting.anew)
+    setting.division = &division;
   if (is_empty)
     set.rows.clear();
   else if (!set_rows(set.rows, setting, room, set.dropped))

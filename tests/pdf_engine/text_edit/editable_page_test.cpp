@@ -798,6 +798,13 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   EXPECT_THAT(rows({.new_text = text}),
               ElementsAre("20 100 All of the houses and then ", "20 112 all of the gardens in it ",
                           "20 124 is an old town, open-", "20 136 handedly done. It is so."));
+  // So do addresses and names of files behind their parts.
+  for (const auto& [first, second] :
+       {std::pair{"http://", "www.a.org"}, std::pair{"/opt/park/", "new"}}) {
+    std::string other = text;
+    other.replace(other.find("open-handedly"), 13, std::string(first) + second);
+    EXPECT_EQ(rows({.new_text = other}).at(2), fmt::format("20 124 is an old town, {}", first));
+  }
   // All gaps of its line stay alike.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td 6.515 Tw (is an old town, where) Tj T* 2.565 Tw (open-handedly "
@@ -806,6 +813,34 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   text = texts->texts()[0].text;
   text.replace(text.find(" where"), 6, "");
   EXPECT_EQ(places(texts->texts()[0].text, text), "20 is 37 an 58 old 81 town, 114 open-");
+}
+
+TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
+  // The dictionary of hyphen-en-us tells how.
+  const auto open_page = [&](std::string_view end) {
+    open(
+        fmt::format("BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.988 "
+                    "Tw (all of the gardens in it) Tj T* 6.515 Tw (is an old town, where) Tj T* "
+                    "2.565 Tw (information for it is) Tj T* {} Tj ET",
+                    end));
+    std::string text = texts->texts()[0].text;
+    return text.replace(text.find(" where"), 6, "");
+  };
+  const std::string text = open_page("2.7 Tw (with that of the gar-) Tj T* 0 Tw (dens.)");
+  EXPECT_THAT(rows({.new_text = text}), ::testing::Contains("20 124 is an old town, informa"));
+  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = text}}), "");
+  EXPECT_EQ(texts->texts()[0].text, text);
+  // Names in typewriter letters are whole.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.292 Tw (is an old "
+      "day, wherever) Tj T* 9.458 Tw /M 9 Tf (information) Tj /F 10 Tf ( for it is) Tj T* 2.7 Tw "
+      "(with that of the gar-) Tj T* 0 Tw (dens.) Tj ET");
+  std::string with_name = texts->texts()[0].text;
+  with_name.replace(with_name.find(" wherever"), 9, "");
+  EXPECT_THAT(rows({.new_text = with_name}), ::testing::Contains("20 112 is an old day, "));
+  // No other word of this page is divided.
+  EXPECT_THAT(rows({.new_text = open_page("0 Tw (with that.)")}),
+              ::testing::Contains("20 124 is an old town, "));
 }
 
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
@@ -1441,6 +1476,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "http://example.org/the-clocks"},
         std::array{"It was said at http://www.", "Clocks.org/april, on a cold day there",
                    "http://www.Clocks.org/april"},
+        std::array{"It was said at http://example.org/-", "clocks/cold-days, where it is bright",
+                   "http://example.org/clocks/cold-days"},
         std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",
                    " MAX_CLOCKS"},
         std::array{"Names of bright cold days begin with D_", "and clocks were striking thirteen",
@@ -1453,6 +1490,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
                    "high-quality"},
+        std::array{"It was a bright cold day with a full-", "featured clock, striking thirteen",
+                   "full-featured"},
         std::array{"The end-user of it said that all end-", "users know thirteen clocks there",
                    "all end-users"},
         std::array{"It was a bright cold day from the bottom-",
