@@ -15,6 +15,7 @@ struct Letter {
   size_t anchor = nothing;     ///< fresh: it is written in front of this letter of the page,
   bool behind = false;         ///< or right behind it
   size_t character = nothing;  ///< its place in the paragraph's text; none: a hyphen that divides
+  bool is_same = false;        ///< fresh: what the letter in front of which it is written said
   double x = 0;                ///< from the left end of its word
   double lift = 0;             ///< above the base line
   double width = 0;

@@ -21,7 +21,8 @@ struct Style {
 
   bool changes_font() const { return bold || italic || generic || !family.empty(); }
   bool changes_widths() const { return changes_font() || scale != 1; }
-  bool is_plain() const { return !changes_widths() && colour.empty(); }
+  /// The page's own letters stay; another colour is written around them.
+  bool is_plain() const { return !changes_widths(); }
 };
 
 /// A font that new letters are written in: of the document, or one that comes into it.
@@ -39,13 +40,14 @@ struct NewLetter {
   char32_t character = 0;
   size_t shown = 0;  ///< the operator whose state it is written in
   std::string bytes;
-  size_t font = SIZE_MAX;  ///< in LetterCase::fonts; none: the operator's own
-  double size = 0;         ///< for the operator "Tf"; 0: its own
-  double stretch = 1;      ///< of its width, for the operator "Tz"
-  std::string colour;      ///< an operator; empty: its own
-  double advance = 0;      ///< in text space, with the spacing
-  double width = 0;        ///< on the page, without
-  double spacing = 0;      ///< on the page
+  size_t font = SIZE_MAX;              ///< in LetterCase::fonts; none: the operator's own
+  double size = 0;                     ///< for the operator "Tf"; 0: its own
+  double stretch = 1;                  ///< of its width, for the operator "Tz"
+  std::string colour;                  ///< an operator; empty: its own
+  std::optional<double> outline = {};  ///< see NewText
+  double advance = 0;                  ///< in text space, with the spacing
+  double width = 0;                    ///< on the page, without
+  double spacing = 0;                  ///< on the page
 };
 
 /// Where new letters come from: the font of the text around them; where it lacks one, the same
@@ -73,6 +75,8 @@ class LetterCase {
   std::vector<NewFont>& fonts() { return fonts_; }
   const std::vector<NewFont>& fonts() const { return fonts_; }
   const FontLook& look_of(const ShownFont& font);
+  /// How much the built-in font that comes nearest differs from it, as a part of the ink.
+  double difference_of_builtin(const ShownFont& font) { return stand_ins(font).back().difference; }
   /// Its letters are signs, or those of another script.
   bool says_other_letters(const ShownFont& font);
   /// Of a font that the page does not have yet; empty when it has, or when that is not known.

@@ -51,6 +51,9 @@ struct ShownText {
   content::walk::TextState state;
   std::string fill;           ///< see with_look
   double line_width = 0;      ///< on the page, if lines around the letters make them look bold
+  std::string line_colour;    ///< the operator that chose it, if any
+  double drawn_width = 0;     ///< of all lines there, as "w" says it,
+  double line_unit = 1;       ///< and how long one of its units is on the page
   Matrix matrix;              ///< from text space, with the pen at its start, to the page
   size_t first = 0, end = 0;  ///< its letters
   double pen = 0;             ///< where the pen is afterwards

@@ -901,6 +901,12 @@ double Room::usual_margin(double left) const {
   return std::max(text_right_, area_.right - std::max(margin, 2 * size_));
 }
 
+double Room::usual_beginning() const {
+  constexpr double widest = 0.12;
+  return area_.left +
+         std::max(std::min(text_left_ - area_.left, widest * area_.width()), 2 * size_);
+}
+
 std::optional<double> Room::right_below_rule() const {
   constexpr double farthest = 4, exact = 0.1, thin = 0.3;
   const double top = lines_[paragraph_.lines[0]].base;

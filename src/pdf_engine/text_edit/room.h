@@ -18,6 +18,8 @@ class Room {
   double left_end(double base, double from, double wanted) const;
   /// Where texts on this page end, or would if its margins were equal.
   double usual_margin(double left) const;
+  /// Where they begin, for texts that stand elsewhere.
+  double usual_beginning() const;
   /// The same in a frame, or on the colour of a menu; infinitely far where it stands in none.
   double margin_in_frame(double left) const;
   /// A line over a column, with the same middle as the text, tells how wide that is.

@@ -147,6 +147,18 @@ TEST_F(EditPage, ShowsBeforehandWhatTheFileWillSay) {
 TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
   open("0.5 w BT /F 10 Tf 2 Tr 20 300 Td (Bold) Tj ET");
   EXPECT_FLOAT_EQ(need(texts->set({.new_text = "Bolder"})).rows[0].drawn.back().outline, 0.5f);
+  // A font that nobody has bold gets one, and loses it again. What follows stays as it is.
+  open("2 w 1 0 0 rg BT /K 10 Tf 20 300 Td (ba) Tj 0 -50 Td (ab) Tj ET 0 0 m 9 9 l S");
+  const auto outline = [&](size_t text) { return texts->model().page.shown.at(text).line_width; };
+  for (const bool bold : {true, false}) {
+    const std::string text = texts->texts().at(0).text;
+    EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .bold = bold}}), "");
+    EXPECT_EQ(texts->texts().at(0).look.bold, bold);
+    EXPECT_EQ(texts->model().page.shown.at(0).state.font->name(), "Capitals");
+    EXPECT_NEAR(outline(0), bold ? 0.3 : 0, 0.01);
+    EXPECT_EQ(outline(1), 0);
+    EXPECT_EQ(texts->model().page.shown.at(1).drawn_width, 2);
+  }
 }
 
 TEST_F(EditPage, WhiteLettersOnAPaleGroundAreSeen) {
@@ -1442,6 +1454,9 @@ TEST_F(EditPage, FullLinesBesideABoxKeepTheirEdge) {
 TEST_F(EditPage, AnotherTextForAListItemHasNoHole) {
   open("BT /F 10 Tf 20 300 Td (2.) Tj 18 0 Td (Two) Tj ET");
   EXPECT_EQ(places("2. Two", "House & Co."), "20 House 52 & 61 Co.");
+  open("BT /F 10 Tf 20 300 Td (4.2) Tj 22 0 Td (Two) Tj ET");
+  EXPECT_EQ(places("4.2 Two", "House & Co."), "20 House 52 & 61 Co.");
+  EXPECT_EQ(places("4.2 Two", "4.3 Three"), "20 4.3 42 Three");
 }
 
 TEST_F(EditPage, DotsReachToAShorterNumber) {
@@ -2534,6 +2549,39 @@ TEST_F(EditPage, SetsATextInAnotherLook) {
   EXPECT_EQ(changed.colour, (Colour{0, 0, 255}));
   EXPECT_NEAR(changed.box.x + changed.box.width, 265, 0.5);
   EXPECT_EQ(rows({.new_text = text}), shown);
+}
+
+TEST_F(EditPage, ChangesOfTheLookLeaveTheRestAsItIs) {
+  // A colour moves no letter, and the line under a word takes it, too.
+  open("BT /F 10 Tf 2 Tr 0.3 w 20 300 Td [(Lo) 80 (ok) -500 (here)] TJ ET 45.6 298 m 66 298 l S");
+  const std::string text = texts->texts().at(0).text;
+  const auto places = rows({.new_text = text});
+  const Colour red{255, 0, 0};
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .colour = red}}), "");
+  const auto now = need(texts->set({.new_text = text}));
+  EXPECT_EQ(rows({.new_text = text}), places);
+  EXPECT_EQ(now.rows.at(0).drawn.back().colour, red);
+  EXPECT_EQ(now.rules.at(0).colour, red);
+  EXPECT_EQ(texts->model().page.shown.at(0).line_colour, "1 0 0 RG") << "around the letters";
+
+  // At the right end of its cell, not of the next one.
+  open(
+      "BT /F 10 Tf 24 300 Td (Name) Tj 80 0 Td (Somebody who lives there) Tj ET 20 290 m 20 312 l "
+      "100 290 m 100 312 l 280 290 m 280 312 l S");
+  EXPECT_LT(need(texts->set({.new_text = "Name", .alignment = Alignment::Right})).rows[0].right,
+            100);
+
+  // "a_b" keeps its line in another size.
+  open("BT /F 10 Tf 20 300 Td (a) Tj 9 0 Td (b) Tj ET 26 299 2.8 0.4 re f");
+  const auto larger = need(texts->set({.new_text = texts->texts().at(0).text, .size = 20}));
+  ASSERT_EQ(larger.rules.size(), 1u);
+  EXPECT_GT(larger.rules[0].box.x, larger.rows.at(0).letters.at(0).right - 0.5f);
+
+  // Gaps are as wide as the blanks of the new letters.
+  open("BT /M 10 Tf 20 300 Td (a b c) Tj ET");
+  const auto serif = need(texts->set({.new_text = "a b c", .generic = GenericClass::Serif}));
+  const auto& letters = serif.rows.at(0).letters;
+  EXPECT_NEAR(letters.at(1).x - letters.at(0).right, 2.5, 0.1);
 }
 
 TEST_F(EditPage, LinesGoWithTheirLetters) {
