@@ -149,10 +149,15 @@ class Collector {
               area.top + reach.top};
   }
 
-  /// A blank goes with the letter in front of it.
+  /// A blank goes with the letter in front of it, old or new.
   void complete_blanks(const ShownText& shown, ShownChange& entry) const {
     for (size_t i = shown.first + 1; i < shown.end; ++i) {
       if (!page_.glyphs[i].is_blank()) continue;
+      if (const NewText* word = new_text_before(shown, entry, i)) {
+        const Place end = word->origin + shown.along * (std::abs(word->advance) * shown.unit);
+        entry.glyphs[i].move = end - page_.glyphs[i].origin;
+        continue;
+      }
       auto before = entry.glyphs.find(i - 1);
       if (before == entry.glyphs.end()) continue;
       if (follows_gap(shown, entry, i)) {
@@ -165,6 +170,17 @@ class Collector {
         move = after == entry.glyphs.end() ? Place() : after->second.move;
       }
       entry.glyphs[i].move = move;
+    }
+  }
+
+  /// What a blank follows, if that is new.
+  const NewText* new_text_before(const ShownText& shown, const ShownChange& entry,
+                                 size_t blank) const {
+    for (size_t i = blank;; --i) {
+      const auto it = entry.glyphs.find(i);
+      if (it != entry.glyphs.end() && !it->second.before.empty()) return &it->second.before.back();
+      if (i < blank && (it == entry.glyphs.end() || !it->second.drop)) return nullptr;
+      if (i == shown.first || page_.glyphs[i - 1].is_blank()) return nullptr;
     }
   }
 

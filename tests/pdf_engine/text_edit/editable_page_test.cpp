@@ -2465,6 +2465,11 @@ TEST_F(EditPage, SetsATextInAnotherLook) {
   EXPECT_EQ(changed.colour, (Colour{0, 0, 255}));
   EXPECT_NEAR(changed.box.x + changed.box.width, 265, 0.5);
   EXPECT_EQ(rows({.new_text = text}), shown);
+  // Others tell words by their blanks.
+  const auto& glyphs = texts->model().page.glyphs;
+  for (size_t i = 1; i < glyphs.size(); ++i)
+    if (glyphs[i].is_blank())
+      EXPECT_NEAR((glyphs[i].origin - glyphs[i - 1].origin).length(), glyphs[i - 1].width, 0.1);
 }
 
 TEST_F(EditPage, LinesGoWithTheirLetters) {
