@@ -2472,6 +2472,21 @@ TEST_F(EditPage, SetsATextInAnotherLook) {
       EXPECT_NEAR((glyphs[i].origin - glyphs[i - 1].origin).length(), glyphs[i - 1].width, 0.1);
 }
 
+TEST_F(EditPage, AlignsInItsCell) {
+  // 100 wide, between texts in other cells.
+  const std::string table =
+      "20 290 260 0.5 re 20 310 260 0.5 re 20 290 0.5 20 re 120 290 0.5 20 re 200 290 0.5 20 re "
+      "280 290 0.5 20 re f BT /F 10 Tf 1 0 0 1 {} 297 Tm (Word) Tj 1 0 0 1 150 297 Tm (Next one) "
+      "Tj 1 0 0 1 206 297 Tm (Last one) Tj ET";
+  for (double from : {23., 58., 94.})
+    for (const auto [alignment, place] :
+         {std::pair{Alignment::Left, 23.f}, {Alignment::Center, 58.f}, {Alignment::Right, 94.f}}) {
+      open(fmt::format(fmt::runtime(table), from));
+      const auto row = need(texts->set({.new_text = "Word", .alignment = alignment})).rows.at(0);
+      EXPECT_NEAR(row.letters.front().x, place, 1) << from;
+    }
+}
+
 TEST_F(EditPage, LinesGoWithTheirLetters) {
   // "Look here" in letters of 10 points; the second word is underlined.
   open("BT /F 10 Tf 20 300 Td (Look here) Tj ET 45.6 298 m 66 298 l S 0 0 m 300 300 l S");
