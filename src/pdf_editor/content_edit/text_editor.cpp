@@ -37,7 +37,8 @@ SharedString size_text(float size) {
 }
 
 float stepped_size(float size, float by) {
-  return std::clamp(std::round((size + by) * 2), 4.f, 800.f) / 2;
+  // Titles of posters may be larger than the limit already.
+  return std::clamp(std::round((size + by) * 2) / 2, std::min(2.f, size), std::max(400.f, size));
 }
 
 TextEditor::TextEditor(TextOnPage text)

@@ -88,7 +88,8 @@ class TextOnPage {
 
  private:
   text_edit::AddText added(std::string text) const;
-  void set_new_text(std::string_view text);
+  bool set_rows(std::string_view text);
+  bool set_new_text(std::string_view text);
 
   engine::PageKey page_;
   std::shared_ptr<EditablePage> content_;

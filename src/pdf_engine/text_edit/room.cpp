@@ -874,9 +874,8 @@ bool Room::is_in_middle_of_box() const {
   return std::max(above, below) < farthest * size_ && std::abs(above - below) < exact * size_;
 }
 
-/// In a frame, or on the colour of a menu, a text keeps the same distance from both sides.
-double Room::margin_in_frame(double left) const {
-  constexpr double widest = 4;
+/// What stands upright in front of `left`, and behind the text.
+std::pair<double, double> Room::sides_around(double left) const {
   const double base = lines_[paragraph_.lines[0]].base;
   double from = -INFINITY, to = INFINITY;
   for (const Box& box : boxes_) {
@@ -886,6 +885,21 @@ double Room::margin_in_frame(double left) const {
     if (box.box.right <= left) from = std::max(from, box.box.right);
     if (box.box.left >= own_right_) to = std::min(to, box.box.left);
   }
+  return {from, to};
+}
+
+std::optional<std::pair<double, double>> Room::edges_of_cell() const {
+  constexpr double usual = 0.3;
+  const auto [from, to] = sides_around(own_left_);
+  if (!std::isfinite(from) || !std::isfinite(to)) return std::nullopt;
+  const double padding = std::min({own_left_ - from, to - own_right_, usual * size_});
+  return std::pair(from + padding, to - padding);
+}
+
+/// In a frame, or on the colour of a menu, a text keeps the same distance from both sides.
+double Room::margin_in_frame(double left) const {
+  constexpr double widest = 4;
+  const auto [from, to] = sides_around(left);
   const double before = left - from;
   return before < widest * size_ ? std::max(to - before, own_right_) : INFINITY;
 }

@@ -22,6 +22,8 @@ class Room {
   double usual_beginning() const;
   /// The same in a frame, or on the colour of a menu; infinitely far where it stands in none.
   double margin_in_frame(double left) const;
+  /// Where texts begin and end in the cell that it stands in, if that has drawn sides.
+  std::optional<std::pair<double, double>> edges_of_cell() const;
   /// A line over a column, with the same middle as the text, tells how wide that is.
   std::optional<double> right_below_rule() const;
   /// The same for lines in the middle, which tell nothing about the page's margins.
@@ -88,6 +90,7 @@ class Room {
   bool goes_on() const;
 
  private:
+  std::pair<double, double> sides_around(double left) const;
   struct Box {
     pdf::Rect box;
     double distance;                  // that text keeps from it

@@ -152,10 +152,15 @@ class Collector {
               area.top + reach.top};
   }
 
-  /// A blank goes with the letter in front of it.
+  /// A blank goes with the letter in front of it, old or new.
   void complete_blanks(const ShownText& shown, ShownChange& entry) const {
     for (size_t i = shown.first + 1; i < shown.end; ++i) {
       if (!page_.glyphs[i].is_blank()) continue;
+      if (const NewText* word = new_text_before(shown, entry, i)) {
+        const Place end = word->origin + shown.along * (std::abs(word->advance) * shown.unit);
+        entry.glyphs[i].move = end - page_.glyphs[i].origin;
+        continue;
+      }
       auto before = entry.glyphs.find(i - 1);
       if (before == entry.glyphs.end()) continue;
       if (follows_gap(shown, entry, i)) {
@@ -168,6 +173,17 @@ class Collector {
         move = after == entry.glyphs.end() ? Place() : after->second.move;
       }
       entry.glyphs[i].move = move;
+    }
+  }
+
+  /// What a blank follows, if that is new.
+  const NewText* new_text_before(const ShownText& shown, const ShownChange& entry,
+                                 size_t blank) const {
+    for (size_t i = blank;; --i) {
+      const auto it = entry.glyphs.find(i);
+      if (it != entry.glyphs.end() && !it->second.before.empty()) return &it->second.before.back();
+      if (i < blank && (it == entry.glyphs.end() || !it->second.drop)) return nullptr;
+      if (i == shown.first || page_.glyphs[i - 1].is_blank()) return nullptr;
     }
   }
 
@@ -972,6 +988,12 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       for (const size_t piece : it.pieces) own_rules.push_back(model.page.rules[piece].box);
     }
   const Room room(model.page, model.lines(), paragraph, own_rules);
+  // Who wants a text in the middle or at a side means that of its cell.
+  if (edit.alignment && !edit.width && edit.move.length() == 0)
+    if (const auto cell = room.edges_of_cell()) {
+      std::tie(setting.left, setting.right) = *cell;
+      for (Row& row : set.rows) row.left = setting.left;
+    }
   if (setting.lines > 1 && setting.wraps && !setting.has_edge && !setting.anew &&
       setting.alignment == Alignment::Left)
     setting.right = right_in_column(model, paragraph, room, setting.blank);

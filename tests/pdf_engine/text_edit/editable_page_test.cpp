@@ -2549,6 +2549,26 @@ TEST_F(EditPage, SetsATextInAnotherLook) {
   EXPECT_EQ(changed.colour, (Colour{0, 0, 255}));
   EXPECT_NEAR(changed.box.x + changed.box.width, 265, 0.5);
   EXPECT_EQ(rows({.new_text = text}), shown);
+  // Others tell words by their blanks.
+  const auto& glyphs = texts->model().page.glyphs;
+  for (size_t i = 1; i < glyphs.size(); ++i)
+    if (glyphs[i].is_blank())
+      EXPECT_NEAR((glyphs[i].origin - glyphs[i - 1].origin).length(), glyphs[i - 1].width, 0.1);
+}
+
+TEST_F(EditPage, AlignsInItsCell) {
+  // 100 wide, between texts in other cells.
+  const std::string table =
+      "20 290 260 0.5 re 20 310 260 0.5 re 20 290 0.5 20 re 120 290 0.5 20 re 200 290 0.5 20 re "
+      "280 290 0.5 20 re f BT /F 10 Tf 1 0 0 1 {} 297 Tm (Word) Tj 1 0 0 1 150 297 Tm (Next one) "
+      "Tj 1 0 0 1 206 297 Tm (Last one) Tj ET";
+  for (double from : {23., 58., 94.})
+    for (const auto [alignment, place] :
+         {std::pair{Alignment::Left, 23.f}, {Alignment::Center, 58.f}, {Alignment::Right, 94.f}}) {
+      open(fmt::format(fmt::runtime(table), from));
+      const auto row = need(texts->set({.new_text = "Word", .alignment = alignment})).rows.at(0);
+      EXPECT_NEAR(row.letters.front().x, place, 1) << from;
+    }
 }
 
 TEST_F(EditPage, ChangesOfTheLookLeaveTheRestAsItIs) {
