@@ -1034,6 +1034,30 @@ TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
   }
 }
 
+TEST_F(EditPage, OnlySentencesGoOnInTheNextLine) {
+  const struct {
+    double leading;
+    std::vector<std::string> lines;
+    bool goes_on;
+  } cases[] = {
+      {12, {"Then go to that folder in the window and type:", "./run -r all"}, false},
+      {12, {"sim> load the other tape", "sim> run the tape", "sim> go"}, false},
+      {12,
+       {"first \\226 where the text begins on its page.",
+        "last \\226 where it ends, as far as anybody can tell.", "size \\226 how many there are."},
+       false},
+      {24, {"Everything that was left is in the folder.", "names of those who came"}, false},
+      {7.6, {"How do I find the old house beside the", "river?"}, true},
+  };
+  for (const auto& it : cases) {
+    open(fmt::format("BT /F 10 Tf {} TL 20 300 Td ({}) Tj ET", it.leading,
+                     fmt::join(it.lines, ") Tj T* (")));
+    std::string all;
+    for (const auto& text : texts->texts()) all += text.text + '\n';
+    EXPECT_EQ(std::ranges::count(all, '\n'), it.goes_on ? 1 : std::ssize(it.lines)) << all;
+  }
+}
+
 TEST_F(EditPage, LinesBeginWhereTheTextSays) {
   open(
       "BT /F 12 Tf 127.0 300 Td (Jon Able) Tj -19.3 -24 Td (School of Music) Tj "
