@@ -1058,6 +1058,16 @@ TEST_F(EditPage, OnlySentencesGoOnInTheNextLine) {
   }
 }
 
+TEST_F(EditPage, NewLinesBeginWhereMostDo) {
+  open(
+      "BT /F 10 Tf 20 300 Td (This tells what the last call that was made to) Tj 4 -12 Td "
+      "(first_function has given back to all of them, if) Tj -4 -12 Td (there was one.) Tj ET");
+  TextWish wish{.new_text = texts->texts().at(0).text};
+  wish.new_text.replace(wish.new_text.find("there"), 5,
+                        "it was called, and as far as anybody knows there");
+  EXPECT_EQ(rows(wish).back().substr(0, 7), "20 136 ");
+}
+
 TEST_F(EditPage, LinesBeginWhereTheTextSays) {
   open(
       "BT /F 12 Tf 127.0 300 Td (Jon Able) Tj -19.3 -24 Td (School of Music) Tj "
