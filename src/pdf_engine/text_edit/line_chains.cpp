@@ -844,6 +844,9 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
       are_explanations(paragraph) || is_address(paragraph) ||
       std::ranges::all_of(paragraph.lines, [&](size_t i) { return has_tab(lines_[i]); }))
     return true;
+  // Two that end at one place by accident: no column ends there.
+  if (count == 2 && wrapped == 0 && paragraph.has_edge && paragraph.alignment == Alignment::Left)
+    return true;
   // The longest line is always a full one, unless the column is known to be wider.
   const long longest = paragraph.has_edge ? 0 : 1;
   if (count > 2 && wrapped <= longest + static_cast<long>(count) / 8 &&

@@ -1046,6 +1046,10 @@ TEST_F(EditPage, OnlySentencesGoOnInTheNextLine) {
        {"first \\226 where the text begins on its page.",
         "last \\226 where it ends, as far as anybody can tell.", "size \\226 how many there are."},
        false},
+      {12,
+       {"Level 1 \\(blinking red light, which warns of it\\)",
+        "Level 2 \\(blinking red light, whatever it says\\)."},
+       false},
       {24, {"Everything that was left is in the folder.", "names of those who came"}, false},
       {7.6, {"How do I find the old house beside the", "river?"}, true},
   };
