@@ -328,6 +328,14 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
         paragraph.ends_early[i] = numbered.contains(i + 1);
   }
   end_sentences(paragraph);
+  // A name, what somebody does and where, at the right of a letter: each begins anew.
+  constexpr std::u32string_view open = U"-\u00ad,/&";
+  if (paragraph.alignment == Alignment::Right && count > 2 &&
+      std::ranges::all_of(paragraph.lines, [&](size_t i) {
+        const std::u32string& text = lines_[i].text;
+        return u_isUUppercase(static_cast<UChar32>(text.front())) && !open.contains(text.back());
+      }))
+    paragraph.ends_early.assign(count, true);
   // Where half of the lines in the middle were ended by hand, the longest one was, too.
   if (paragraph.alignment == Alignment::Center && count > 2 &&
       2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
@@ -1254,7 +1262,14 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     constexpr std::u32string_view bullets = U"•▪●■➢✓◦○▫□";
     return it.text.size() > 2 && it.text[1] == U' ' && bullets.contains(it.text[0]);
   };
-  const bool are_items = (!is_name && has_marker(line) && has_marker(next) &&
+  // "— Another one" below the second line of "— One of them ..."
+  const Line& top = lines_[paragraph.lines[0]];
+  constexpr std::u32string_view pauses_of_items = U".:;,!?…";
+  const bool is_next_item =
+      next.text.size() > 2 && next.text[1] == U' ' && is_bullet(next.text[0]) &&
+      top.text.starts_with(next.text.substr(0, 2)) && pauses_of_items.contains(line.text.back());
+  const bool are_items = is_next_item ||
+                         (!is_name && has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
                          (has_round_bullet(line) && has_round_bullet(next)) ||
                          has_picture_before(next) ||

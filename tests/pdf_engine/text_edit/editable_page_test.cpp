@@ -1038,27 +1038,28 @@ TEST_F(EditPage, OnlySentencesGoOnInTheNextLine) {
   const struct {
     double leading;
     std::vector<std::string> lines;
-    bool goes_on;
+    long ends;
   } cases[] = {
-      {12, {"Then go to that folder in the window and type:", "./run -r all"}, false},
-      {12, {"sim> load the other tape", "sim> run the tape", "sim> go"}, false},
+      {12, {"Then go to that folder in the window and type:", "./run -r all"}, 2},
+      {12, {"sim> load the other tape", "sim> run the tape", "sim> go"}, 3},
       {12,
        {"first \\226 where the text begins on its page.",
         "last \\226 where it ends, as far as anybody can tell.", "size \\226 how many there are."},
-       false},
+       3},
       {12,
        {"Level 1 \\(blinking red light, which warns of it\\)",
         "Level 2 \\(blinking red light, whatever it says\\)."},
-       false},
-      {24, {"Everything that was left is in the folder.", "names of those who came"}, false},
-      {7.6, {"How do I find the old house beside the", "river?"}, true},
+       2},
+      {12, {"\\227 One that takes a whole line and goes", "on below...", "\\227 Another one"}, 2},
+      {24, {"Everything that was left is in the folder.", "names of those who came"}, 2},
+      {7.6, {"How do I find the old house beside the", "river?"}, 1},
   };
   for (const auto& it : cases) {
     open(fmt::format("BT /F 10 Tf {} TL 20 300 Td ({}) Tj ET", it.leading,
                      fmt::join(it.lines, ") Tj T* (")));
     std::string all;
     for (const auto& text : texts->texts()) all += text.text + '\n';
-    EXPECT_EQ(std::ranges::count(all, '\n'), it.goes_on ? 1 : std::ssize(it.lines)) << all;
+    EXPECT_EQ(std::ranges::count(all, '\n'), it.ends) << all;
   }
 }
 
