@@ -88,8 +88,18 @@ void ParagraphFinder::link() {
              !(upper.text.contains(U':') && lower.text.contains(U':')) &&
              length_in_words(upper.text) + length_in_words(lower.text) >= fewest;
     };
+    // Wide lines may have texts beside them that are no cells of theirs.
+    const auto is_wide_text = [&](const Line& lower) {
+      constexpr double widest_cell = 15;
+      return upper.right - upper.left > widest_cell * upper.size && is_in_sentence(lower) &&
+             lower.right < upper.right + width_of_first_word(lower) &&
+             std::ranges::none_of(near(lower.base, lower.base, 0.1 * lower.size), [&](size_t i) {
+               return &lines_[i] != &lower && same_frame(lower, lines_[i]);
+             });
+    };
     if (below != nothing && flows_on(upper, lines_[below]) &&
-        (!cells_[u] || (!cells_[below] && is_in_sentence(lines_[below]))))
+        (!cells_[u] || (!cells_[below] && is_in_sentence(lines_[below])) ||
+         is_wide_text(lines_[below])))
       cells_[u] = cells_[below] = false;
     if (below != nothing && !cells_[u] && cells_[below] && ends_full_lines(u, below))
       cells_[below] = false;
@@ -269,6 +279,7 @@ bool begins_piece_of_program(std::u32string_view text) {
 }
 
 bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
+  constexpr double tightest = 0.72;  // headings of web pages
   const double gap = upper.base - lower.base;
   // The sign of an item, with its text apart.
   constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
@@ -277,9 +288,9 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
       upper.text.ends_with(U'\u2261'))
     return false;
   if (is_entry(upper) || is_number_of_heading(upper) || is_remark_at_end(upper, lower) ||
-      begins_term(upper, lower, u, l) || !have_one_size(u, l) || gap < 0.8 * upper.size ||
-      gap > 2.6 * upper.size || !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
-      !are_related(entries_[u], entries_[l]) ||
+      begins_term(upper, lower, u, l) || gap < tightest * upper.size || gap > 2.6 * upper.size ||
+      !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
+      (!ends_with_name(u, l) && !(have_one_size(u, l) && are_related(entries_[u], entries_[l]))) ||
       begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
     return false;
   if (is_numerator(l) || is_in_next_stripe(upper, lower) || begins_row(upper, lower)) return false;
@@ -505,6 +516,23 @@ bool ParagraphFinder::hangs_below(const Line& upper, const Line& lower) const {
   return false;
 }
 
+/// A sentence whose last line is nothing but a name in typewriter letters: "... a call to" above
+/// "ffi_prep_cif."
+bool ParagraphFinder::ends_with_name(size_t above, size_t last) const {
+  constexpr double shortest = 20, exact = 0.1, closest = 1.6, smallest = 0.7;
+  const Line &upper = lines_[above], &lower = lines_[last];
+  const std::u32string_view word =
+      std::u32string_view(upper.text).substr(upper.text.rfind(U' ') + 1);
+  return entries_[last].is_typewriter && !entries_[above].is_typewriter &&
+         !lower.text.contains(U' ') && lower.text.ends_with(U'.') &&
+         std::ranges::all_of(word,
+                             [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)); }) &&
+         upper.right - upper.left > shortest * upper.size && lower.size > smallest * upper.size &&
+         lower.size < (1 + exact) * upper.size &&
+         std::abs(upper.left - lower.left) < exact * upper.size &&
+         upper.base - lower.base < closest * upper.size;
+}
+
 /// Set in the same font, or one with words in the font of the other.
 bool ParagraphFinder::are_related(const Entry& a, const Entry& b) {
   return (a.family == b.family && a.bold == b.bold) || a.fonts.contains(b.font) ||
@@ -560,7 +588,8 @@ bool ParagraphFinder::breaks_sentence(size_t above, size_t below, double gap) co
             tab * upper.size)
       return false;
   return gap <= widest * upper.size && upper.right - upper.left > shortest * upper.size &&
-         lower.right < upper.right + upper.size && indent > -exact * upper.size &&
+         lower.right < upper.right + std::max(upper.size, width_of_first_word(lower)) &&
+         indent > -exact * upper.size &&
          indent < (entries_[above].previous ? exact : most) * upper.size &&
          (is_letter(upper.text.back()) || upper.text.back() == U',') &&
          u_isULowercase(static_cast<UChar32>(lower.text[0])) && !entries_[above].is_typewriter &&
@@ -814,6 +843,9 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
       2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
       are_explanations(paragraph) || is_address(paragraph) ||
       std::ranges::all_of(paragraph.lines, [&](size_t i) { return has_tab(lines_[i]); }))
+    return true;
+  // Two that end at one place by accident: no column ends there.
+  if (count == 2 && wrapped == 0 && paragraph.has_edge && paragraph.alignment == Alignment::Left)
     return true;
   // The longest line is always a full one, unless the column is known to be wider.
   const long longest = paragraph.has_edge ? 0 : 1;

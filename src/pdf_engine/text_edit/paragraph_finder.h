@@ -102,6 +102,7 @@ class ParagraphFinder {
   static bool is_fraction(const Line& upper, const Line& lower, const pdf::Rect& rule);
   bool is_formula(size_t number) const;
   bool is_numerator(size_t number) const;
+  bool are_far_apart(const Paragraph& paragraph, const std::vector<const Paragraph*>& others) const;
   void part_sentences(std::vector<Paragraph>& paragraphs) const;
   bool is_number_of_heading(const Line& line) const;
   bool begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const;
@@ -118,6 +119,7 @@ class ParagraphFinder {
   bool wraps_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_edge(const Line& upper, const Line& lower);
   bool hangs_below(const Line& upper, const Line& lower) const;
+  bool ends_with_name(size_t above, size_t last) const;
   static bool are_related(const Entry& a, const Entry& b);
   bool begins_heading(const Line& upper, const Line& lower, const Entry& a, const Entry& b) const;
   bool continues(size_t a, size_t b, double gap) const;
@@ -202,6 +204,7 @@ class ParagraphFinder {
   bool is_short_block(const Paragraph& paragraph, double needed) const;
   bool had_room_in_box(const Paragraph& paragraph) const;
   bool are_two_titles(const Line& line, const Line& next) const;
+  bool begins_example(const Line& line, const Line& next, const Paragraph& paragraph) const;
   bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 

@@ -726,6 +726,26 @@ bool ends_header(const PageModel& model, const Line& line) {
          });
 }
 
+/// Where most lines behind the first begin. One may stand a little further in, as a name on a
+/// ground of its own does.
+double left_of_rest(const PageModel& model, const Paragraph& paragraph) {
+  constexpr double exact = 0.1;
+  const auto left = [&](size_t line) { return model.lines()[line].left; };
+  const std::span rest = std::span(paragraph.lines).subspan(1);
+  const double slack = exact * model.lines()[rest[0]].size;
+  const auto alike = [&](size_t line) {
+    return std::ranges::count_if(
+        rest, [&](size_t other) { return std::abs(left(other) - left(line)) < slack; });
+  };
+  size_t best = rest[0];
+  for (const size_t line : rest)
+    if (alike(line) > alike(best) ||
+        (alike(line) == alike(best) && left(line) < left(best) - slack &&
+         std::abs(left(line) - left(paragraph.lines[0])) < slack))
+      best = line;
+  return left(best);
+}
+
 /// Where the second lines of paragraphs begin whose first ones begin here. That of the nearest one
 /// counts, and only if it has an indent.
 std::optional<double> left_below(const PageModel& model, const Line& line) {
@@ -961,7 +981,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   for (size_t line : paragraph.lines)
     setting.left = std::min(setting.left, model.lines()[line].left);
   if (paragraph.lines.size() > 1 && setting.wraps)
-    setting.rest_left = model.lines()[paragraph.lines[1]].left;
+    setting.rest_left = left_of_rest(model, paragraph);
   if (paragraph.lines.size() == 1 && paragraph.alignment == Alignment::Left && !setting.anew)
     setting.rest_left = left_below(model, first);
   if (edit.style.scale != 1) setting.leading *= edit.style.scale, setting.size *= edit.style.scale;

@@ -328,6 +328,14 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
         paragraph.ends_early[i] = numbered.contains(i + 1);
   }
   end_sentences(paragraph);
+  // A name, what somebody does and where, at the right of a letter: each begins anew.
+  constexpr std::u32string_view open = U"-\u00ad,/&";
+  if (paragraph.alignment == Alignment::Right && count > 2 &&
+      std::ranges::all_of(paragraph.lines, [&](size_t i) {
+        const std::u32string& text = lines_[i].text;
+        return u_isUUppercase(static_cast<UChar32>(text.front())) && !open.contains(text.back());
+      }))
+    paragraph.ends_early.assign(count, true);
   // Where half of the lines in the middle were ended by hand, the longest one was, too.
   if (paragraph.alignment == Alignment::Center && count > 2 &&
       2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
@@ -1112,6 +1120,21 @@ bool ParagraphFinder::is_free_to_margin(const Line& line, const Line& next, doub
          });
 }
 
+/// "... and type:" above a command or a number, which is no sentence that goes on.
+bool ParagraphFinder::begins_example(const Line& line, const Line& next,
+                                     const Paragraph& paragraph) const {
+  constexpr double clearly = 0.6;
+  constexpr std::u32string_view stops = U".:?!", open = U"([{<\"'“”„‚‘’«»‹›$€£¥§";
+  if (paragraph.alignment != Alignment::Left || !stops.contains(line.text.back()) ||
+      next.text.starts_with(U"//"))
+    return false;
+  if (line.text.back() == U':' && next.left > line.left + clearly * line.size &&
+      !hangs_behind_marker(line, next))
+    return true;
+  return paragraph.lines.size() == 2 && !is_letter(next.text.front()) &&
+         !open.contains(next.text.front());
+}
+
 /// The next line's first word would still have fitted.
 bool ParagraphFinder::ends_early(const Line& line, const Line& next,
                                  const Paragraph& paragraph) const {
@@ -1235,8 +1258,20 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   // "E. Conrad" below a full line that ends with a comma is no item.
   const bool is_name =
       goes_on && next.text.size() > 2 && next.text[1] == U'.' && begins_sentence(next.text);
-  const bool are_items = (!is_name && has_marker(line) && has_marker(next) &&
+  const auto has_round_bullet = [](const Line& it) {
+    constexpr std::u32string_view bullets = U"•▪●■➢✓◦○▫□";
+    return it.text.size() > 2 && it.text[1] == U' ' && bullets.contains(it.text[0]);
+  };
+  // "— Another one" below the second line of "— One of them ..."
+  const Line& top = lines_[paragraph.lines[0]];
+  constexpr std::u32string_view pauses_of_items = U".:;,!?…";
+  const bool is_next_item =
+      next.text.size() > 2 && next.text[1] == U' ' && is_bullet(next.text[0]) &&
+      top.text.starts_with(next.text.substr(0, 2)) && pauses_of_items.contains(line.text.back());
+  const bool are_items = is_next_item ||
+                         (!is_name && has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
+                         (has_round_bullet(line) && has_round_bullet(next)) ||
                          has_picture_before(next) ||
                          (has_colour_before(line) && has_colour_before(next)) ||
                          (has_circle_before(line) && has_circle_before(next));
@@ -1262,6 +1297,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (stops.contains(line.text.back()) ||
        (halves.contains(line.text.back()) && has_room_in_column(line, needed))) &&
       u_isUUppercase(static_cast<UChar32>(next.text[0]));
+  if (begins_example(line, next, paragraph) || are_statements(line.text, next.text)) return true;
   if (are_equations || have_labels || are_items || are_figures || is_statement || are_steps ||
       is_lettered || are_sentences || begins_anew(line, next, paragraph))
     return true;

@@ -1081,6 +1081,45 @@ TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
   }
 }
 
+TEST_F(EditPage, OnlySentencesGoOnInTheNextLine) {
+  const struct {
+    double leading;
+    std::vector<std::string> lines;
+    long ends;
+  } cases[] = {
+      {12, {"Then go to that folder in the window and type:", "./run -r all"}, 2},
+      {12, {"sim> load the other tape", "sim> run the tape", "sim> go"}, 3},
+      {12,
+       {"first \\226 where the text begins on its page.",
+        "last \\226 where it ends, as far as anybody can tell.", "size \\226 how many there are."},
+       3},
+      {12,
+       {"Level 1 \\(blinking red light, which warns of it\\)",
+        "Level 2 \\(blinking red light, whatever it says\\)."},
+       2},
+      {12, {"\\227 One that takes a whole line and goes", "on below...", "\\227 Another one"}, 2},
+      {24, {"Everything that was left is in the folder.", "names of those who came"}, 2},
+      {7.6, {"How do I find the old house beside the", "river?"}, 1},
+  };
+  for (const auto& it : cases) {
+    open(fmt::format("BT /F 10 Tf {} TL 20 300 Td ({}) Tj ET", it.leading,
+                     fmt::join(it.lines, ") Tj T* (")));
+    std::string all;
+    for (const auto& text : texts->texts()) all += text.text + '\n';
+    EXPECT_EQ(std::ranges::count(all, '\n'), it.ends) << all;
+  }
+}
+
+TEST_F(EditPage, NewLinesBeginWhereMostDo) {
+  open(
+      "BT /F 10 Tf 20 300 Td (This tells what the last call that was made to) Tj 4 -12 Td "
+      "(first_function has given back to all of them, if) Tj -4 -12 Td (there was one.) Tj ET");
+  TextWish wish{.new_text = texts->texts().at(0).text};
+  wish.new_text.replace(wish.new_text.find("there"), 5,
+                        "it was called, and as far as anybody knows there");
+  EXPECT_EQ(rows(wish).back().substr(0, 7), "20 136 ");
+}
+
 TEST_F(EditPage, LinesBeginWhereTheTextSays) {
   open(
       "BT /F 12 Tf 127.0 300 Td (Jon Able) Tj -19.3 -24 Td (School of Music) Tj "
