@@ -61,8 +61,16 @@ void ParagraphFinder::link() {
       const Line& lower = lines_[l];
       if (lower.base >= upper.base - 0.3 * upper.size || !same_frame(upper, lower)) continue;
       double narrower = std::min(upper.right - upper.left, lower.right - lower.left);
-      // The last word may stand under the indent of the first line.
-      const bool is_below = overlap(upper, lower) >= 0.5 * narrower || flows_on(upper, lower);
+      // The last word may stand under the indent of the first line, with nothing behind it.
+      const auto stands_behind = [&](size_t i) {
+        return same_frame(lines_[i], lower) && lines_[i].left > lower.right &&
+               overlap(lines_[i], upper) > 0;
+      };
+      const bool is_below =
+          overlap(upper, lower) >= 0.5 * narrower ||
+          (flows_on(upper, lower) &&
+           (overlap(upper, lower) > 0 ||
+            std::ranges::none_of(near(lower.base, lower.base, 0.1 * lower.size), stands_behind)));
       if (!is_below || is_raised_figure(upper, lower)) continue;
       if (below == nothing || lower.base > lines_[below].base) below = l;
     }
