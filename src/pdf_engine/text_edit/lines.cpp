@@ -845,6 +845,7 @@ class Finder {
                    double body) const {
     constexpr double usual = 0.85, narrowest = 0.45;
     const double gap = (piece.left - last.right) / std::max(body, piece.size);
+    if (gap > usual && !is_number(last) && stand_over_cells(direction, last, piece)) return true;
     if (gap < narrowest || is_dot(last) || is_dot(piece) || is_marker(last) ||
         begins_typed_sentence(last, piece))
       return false;
@@ -858,6 +859,44 @@ class Finder {
     constexpr double shortest = 10;
     return last.right - start > shortest * last.size && !is_typewriter_blank(last, piece) &&
            !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
+  }
+
+  /// Titles of narrow columns: in the next row, each has a cell at its edge or in its middle, and
+  /// these are farther apart. The lines of a narrow column would run across that gap.
+  bool stand_over_cells(const Direction& direction, const Piece& last, const Piece& piece) const {
+    constexpr double exact = 0.05, farthest = 2.6, white = 1, directly = 1.35;
+    constexpr size_t shortest = 3;
+    const double gap = piece.left - last.right;
+    // "ii." stands in front of an item, "Pos." over a column.
+    const std::u32string& first = page_.glyphs[last.glyphs.front()].text;
+    const bool is_item =
+        is_marker(last) && !first.empty() && !u_isUUppercase(static_cast<UChar32>(first[0]));
+    if (last.glyphs.size() < shortest || is_item || is_dot(last) || is_dot(piece)) return false;
+    const auto is_cell_of = [&](const Piece& cell, const Piece& title) {
+      const double left = cell.left - title.left, right = cell.right - title.right;
+      return std::min({std::abs(left), std::abs(right), std::abs(left + right) / 2}) <
+             exact * title.size;
+    };
+    const auto runs_across = [&](size_t i) {
+      const Piece& other = direction.pieces[i];
+      return std::abs(other.base - last.base) > 0.5 * last.size && other.hidden == last.hidden &&
+             other.left < last.right && other.right > piece.left;
+    };
+    if (std::ranges::any_of(near(direction, last.base, directly * last.size), runs_across))
+      return false;
+    return std::ranges::any_of(near(direction, last.base, farthest * last.size), [&](size_t i) {
+      const Piece& cell = direction.pieces[i];
+      if (cell.base > last.base - 0.8 * last.size || cell.hidden != last.hidden ||
+          cell.right > piece.left || !is_cell_of(cell, last))
+        return false;
+      const Piece* next = nullptr;
+      for (const size_t k : near(direction, cell.base, exact * cell.size))
+        if (const Piece& other = direction.pieces[k];
+            other.left > cell.left && (!next || other.left < next->left))
+          next = &other;
+      return next && next->left - cell.right > std::max(gap, white * piece.size) &&
+             is_cell_of(*next, piece);
+    });
   }
 
   /// "Total:  120.00", where other amounts end at the same place and other labels begin or end

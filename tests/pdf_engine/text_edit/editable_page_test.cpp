@@ -751,6 +751,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "them at another) Tj T* (time of the day) Tj T* (the lamps that burn all night in front of "
        "the) Tj T* (house by the water) Tj T* (a few trees) Tj ET",
        "the lamps that burn all night in front of the house by the water"},
+      {"titles close together, over narrow columns",
+       "BT /F 10 Tf 20 340 Td (Inner edge) Tj 58 0 Td (Outer edge) Tj -36.9 -14 Td (1) Tj 59.1 0 "
+       "Td "
+       "(2) Tj ET",
+       "Outer edge"},
       {"a letter in the column before, with its row behind it",
        "BT /F 10 Tf 12 TL 60 340 Td (The address of the house in the garden \\(W\\)) Tj -25 -12 Td "
        "(b) Tj 25 0 Td "
