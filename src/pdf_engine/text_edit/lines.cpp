@@ -593,7 +593,9 @@ class Finder {
           if (line.size() == 1 &&
               (is_label(direction, last, piece) || is_line_number(direction, last, piece)))
             continue;
-          if (!goes_on(direction, last, piece, body.size)) continue;
+          if (!goes_on(direction, last, piece, body.size) &&
+              !is_typed_twice(direction, line, piece))
+            continue;
         }
         // Texts may lie on top of each other: what was drawn next belongs together.
         double distance = std::abs(piece.left - last.right) +
@@ -945,6 +947,22 @@ class Finder {
     constexpr std::u32string_view ends = U".:!?";
     return last.glyphs.size() > 1 && before.text.size() == 1 && ends.contains(before.text[0]) &&
            !is_number(last) && is_typewriter_blank(before, next, (piece.left - last.right) / 2);
+  }
+  /// Two blanks of a typewriter in a long line whose other words have one between them.
+  bool is_typed_twice(const Direction& direction, const std::vector<size_t>& line,
+                      const Piece& piece) const {
+    constexpr double shortest = 25, one = 0.7;
+    constexpr size_t several = 5;
+    const auto& pieces = direction.pieces;
+    const Piece& last = pieces[line.back()];
+    if (line.size() < several || last.right - pieces[line.front()].left < shortest * piece.size ||
+        last.size != piece.size || last.hidden != piece.hidden || is_dot(last) || is_dot(piece) ||
+        !is_typewriter_blank(page_.glyphs[last.glyphs.back()], page_.glyphs[piece.glyphs.front()],
+                             (piece.left - last.right) / 2))
+      return false;
+    for (size_t i = 1; i < line.size(); ++i)
+      if (pieces[line[i]].left - pieces[line[i - 1]].right > one * piece.size) return false;
+    return true;
   }
   static bool is_typewriter_blank(const Glyph& before, const Glyph& next, double gap) {
     const auto is_digit = [](const Glyph& glyph) {

@@ -110,6 +110,7 @@ class ParagraphFinder {
   bool is_entry(const Line& line) const;
   bool is_in_next_stripe(const Line& upper, const Line& lower) const;
   bool begins_row(const Line& upper, const Line& lower) const;
+  bool has_name_between(const Line& upper, const Line& lower) const;
   bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;

@@ -751,6 +751,14 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "them at another) Tj T* (time of the day) Tj T* (the lamps that burn all night in front of "
        "the) Tj T* (house by the water) Tj T* (a few trees) Tj ET",
        "the lamps that burn all night in front of the house by the water"},
+      {"texts whose names stand between them",
+       "BT /M 8 Tf 20 340 Td (Context) Tj /F 10 Tf 30 -12 Td (the clocks in the house, the garden, "
+       "and all lamps) Tj /M 8 Tf -30 -10 Td (House) Tj /F 10 Tf 30 -12 Td (by_the_water) Tj ET",
+       "by_the_water"},
+      {"two blanks in a line of a typewriter",
+       "BT /M 8 Tf 10 TL 20 340 Td (The House, 59 Garden Place - Water 330, Town, MA  02111-1307, "
+       "X.) Tj ET",
+       "The House, 59 Garden Place - Water 330, Town, MA 02111-1307, X."},
       {"titles close together, over narrow columns",
        "BT /F 10 Tf 20 340 Td (Inner edge) Tj 58 0 Td (Outer edge) Tj -36.9 -14 Td (1) Tj 59.1 0 "
        "Td "
