@@ -61,8 +61,16 @@ void ParagraphFinder::link() {
       const Line& lower = lines_[l];
       if (lower.base >= upper.base - 0.3 * upper.size || !same_frame(upper, lower)) continue;
       double narrower = std::min(upper.right - upper.left, lower.right - lower.left);
-      // The last word may stand under the indent of the first line.
-      const bool is_below = overlap(upper, lower) >= 0.5 * narrower || flows_on(upper, lower);
+      // The last word may stand under the indent of the first line, with nothing behind it.
+      const auto stands_behind = [&](size_t i) {
+        return same_frame(lines_[i], lower) && lines_[i].left > lower.right &&
+               overlap(lines_[i], upper) > 0;
+      };
+      const bool is_below =
+          overlap(upper, lower) >= 0.5 * narrower ||
+          (flows_on(upper, lower) &&
+           (overlap(upper, lower) > 0 ||
+            std::ranges::none_of(near(lower.base, lower.base, 0.1 * lower.size), stands_behind)));
       if (!is_below || is_raised_figure(upper, lower)) continue;
       if (below == nothing || lower.base > lines_[below].base) below = l;
     }
@@ -293,7 +301,9 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
       (!ends_with_name(u, l) && !(have_one_size(u, l) && are_related(entries_[u], entries_[l]))) ||
       begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
     return false;
-  if (is_numerator(l) || is_in_next_stripe(upper, lower) || begins_row(upper, lower)) return false;
+  if (is_numerator(l) || is_in_next_stripe(upper, lower) || begins_row(upper, lower) ||
+      has_name_between(upper, lower))
+    return false;
   Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
   return std::ranges::none_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule) return false;
@@ -313,6 +323,21 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
            rule.right > std::max(upper.left, lower.left) &&
            rule.left < std::min(upper.right, lower.right);
   });
+}
+
+/// What a text is about may stand above it and further out, so it lies between two such texts.
+bool ParagraphFinder::has_name_between(const Line& upper, const Line& lower) const {
+  constexpr double apart = 1.6, least = 0.5, out = 6, longest = 10, between = 0.4;
+  constexpr size_t shortest = 3;
+  const double size = lower.size;
+  if (upper.base - lower.base < apart * size) return false;
+  return std::ranges::any_of(
+      near(lower.base + between * size, upper.base - between * size, 0), [&](size_t i) {
+        const Line& name = lines_[i];
+        return same_frame(name, lower) && name.text.size() >= shortest && is_letter(name.text[0]) &&
+               name.left < std::min(upper.left, lower.left) - least * size &&
+               name.left > lower.left - out * size && name.right - name.left < longest * size;
+      });
 }
 
 /// "Prices    of May", and more texts behind it: none of that goes up into a line without a gap.

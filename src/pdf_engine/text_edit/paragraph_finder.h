@@ -111,6 +111,7 @@ class ParagraphFinder {
   bool is_entry(const Line& line) const;
   bool is_in_next_stripe(const Line& upper, const Line& lower) const;
   bool begins_row(const Line& upper, const Line& lower) const;
+  bool has_name_between(const Line& upper, const Line& lower) const;
   bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
@@ -164,6 +165,7 @@ class ParagraphFinder {
   bool follows_label(const Line& label) const;
   std::set<size_t> numbered_lines(const Paragraph& paragraph) const;
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
+  bool begins_named_row(size_t above, size_t number) const;
   bool runs_over(const Paragraph& paragraph, double edge) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
   std::vector<size_t> others_that_end_at(double edge, const Paragraph& paragraph,

@@ -67,7 +67,8 @@ std::vector<Paragraph> ParagraphFinder::run() {
       std::set<size_t> labelled = labelled_lines(parts.back());
       labelled.merge(numbered_lines(parts.back()));
       for (size_t k = 1; k < lines.size(); ++k)
-        if (stands_apart(parts.back(), k)) labelled.insert(k);
+        if (stands_apart(parts.back(), k) || begins_named_row(lines[k - 1], lines[k]))
+          labelled.insert(k);
       // A fraction, or one formula below the other.
       const auto begins = [&](size_t k) {
         return all || labelled.contains(k) || passes_box(lines, k) ||

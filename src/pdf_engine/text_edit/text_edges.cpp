@@ -599,6 +599,57 @@ std::set<size_t> ParagraphFinder::labelled_lines(const Paragraph& paragraph) con
   return found;
 }
 
+/// A name stands in front of it, as in front of other rows around, and what these say begins anew:
+/// where one has several lines, the last is not full. Notes in the margin and names in the middle
+/// of their cell stand beside any line, and a name may have two lines itself.
+bool ParagraphFinder::begins_named_row(size_t above, size_t number) const {
+  constexpr double longest = 15, exact = 0.1, around = 20, directly = 1.6, blank = 0.3, clearly = 3;
+  const Line &upper = lines_[above], &line = lines_[number];
+  const Line* name = text_before(line);
+  const auto begins_at = [&](const Line& it, double left) {
+    return same_frame(it, line) && std::abs(it.left - left) < exact * line.size;
+  };
+  if (!name || upper.text.ends_with(U'-') || std::ranges::none_of(name->text, is_letter))
+    return false;
+  std::vector<const Line*> column;
+  double edge = -INFINITY;
+  for (const size_t i : near(line.base, line.base, around * line.size)) {
+    const Line& other = lines_[i];
+    if (begins_at(other, name->left) && other.right < line.left &&
+        other.right - other.left > longest * line.size)
+      return false;
+    if (same_frame(other, line) && std::abs(other.left - line.left) < 2 * line.size &&
+        std::abs(other.size - line.size) < 0.5 * exact * line.size) {
+      column.push_back(&other);
+      edge = std::max(edge, other.right);
+    }
+  }
+  const auto has_name = [&](const Line& row) {
+    const Line* it = text_before(row);
+    return it &&
+           (begins_at(*it, name->left) || std::abs(it->right - name->right) < exact * line.size);
+  };
+  const auto is_full = [&](const Line& row, const Line& next, double slack) {
+    return row.right + width_of_first_word(next) + slack * line.size > edge;
+  };
+  const bool is_next_name = has_name(upper);
+  if (is_next_name && is_full(upper, line, clearly)) return false;
+  const bool hangs = entries_[above].is_typewriter && entries_[number].is_typewriter &&
+                     upper.left > line.left + blank * line.size;
+  size_t anew = 0, others = 0;
+  for (size_t k = 0; k + 1 < column.size(); ++k) {
+    const Line &row = *column[k], &last = *column[k + 1];
+    if (begins_at(row, line.left) && last.base - row.base < directly * row.size && has_name(row) &&
+        (is_next_name || !has_name(last)))
+      ++(is_full(last, row, blank) ? others : anew);
+  }
+  if (hangs) return true;
+  constexpr size_t many = 3;
+  const bool goes_on =
+      is_full(upper, line, blank) && u_isUUppercase(static_cast<UChar32>(line.text[0])) == 0;
+  return anew > (goes_on ? many : 1) * others;
+}
+
 /// Several lines go much further: the others end there by accident.
 bool ParagraphFinder::runs_over(const Paragraph& paragraph, double edge) const {
   constexpr double far = 3;

@@ -757,6 +757,30 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(Prices of the garden and water        File Format) Tj 190 0 Td (Version 1) Tj 50 0 Td "
        "(May) Tj ET",
        "C:/house/garden/water/mountain/river_prices.doc"},
+      {"rows of several lines behind their names",
+       "BT /F 10 Tf 12 TL 20 340 Td (clocks) Tj 0 -36 Td (lamps) Tj 0 -24 Td (the trees) Tj 80 60 "
+       "Td (all of the clocks that strike thirteen in the) Tj T* (house and its garden, each of "
+       "them at another) Tj T* (time of the day) Tj T* (the lamps that burn all night in front of "
+       "the) Tj T* (house by the water) Tj T* (a few trees) Tj ET",
+       "the lamps that burn all night in front of the house by the water"},
+      {"texts whose names stand between them",
+       "BT /M 8 Tf 20 340 Td (Context) Tj /F 10 Tf 30 -12 Td (the clocks in the house, the garden, "
+       "and all lamps) Tj /M 8 Tf -30 -10 Td (House) Tj /F 10 Tf 30 -12 Td (by_the_water) Tj ET",
+       "by_the_water"},
+      {"two blanks in a line of a typewriter",
+       "BT /M 8 Tf 10 TL 20 340 Td (The House, 59 Garden Place - Water 330, Town, MA  02111-1307, "
+       "X.) Tj ET",
+       "The House, 59 Garden Place - Water 330, Town, MA 02111-1307, X."},
+      {"titles close together, over narrow columns",
+       "BT /F 10 Tf 20 340 Td (Inner edge) Tj 58 0 Td (Outer edge) Tj -36.9 -14 Td (1) Tj 59.1 0 "
+       "Td "
+       "(2) Tj ET",
+       "Outer edge"},
+      {"a letter in the column before, with its row behind it",
+       "BT /F 10 Tf 12 TL 60 340 Td (The address of the house in the garden \\(W\\)) Tj -25 -12 Td "
+       "(b) Tj 25 0 Td "
+       "(15 or more) Tj ET",
+       "b"},
       {"two commands behind prompts",
        "BT /M 5 Tf 6 TL 51 340 Td (> clocks2 = "
        "allTheClocks\\(inTheGarden\\(OfTheHouse\\(April\\)\\), thirteen\\)) Tj T* (> "
