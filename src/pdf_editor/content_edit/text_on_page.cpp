@@ -5,6 +5,7 @@
 
 #include "foundation/trim.h"
 #include "framework/app.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/engine/text_page.h"
 
@@ -89,10 +90,17 @@ const TextOnPage::Rows& TextOnPage::rows(std::string_view text) {
   ++revision_;
   if (is_new()) return set_new_text(text), rows_;
   wish_.new_text = text;
-  wish_.may_overlap = false;
+  wish_.may_overlap = wish_.any_font = false;
   auto set = content_->set(wish_);
   overlaps_ = false;
-  if (!set && set.error().kind == engine::EngineError::Kind::TextWouldMoveOthers) {
+  unlike_.clear();
+  using Kind = engine::EngineError::Kind;
+  if (!set && set.error().kind == Kind::NoLikeFont) {
+    unlike_ = set.error().text;
+    wish_.any_font = true;
+    set = content_->set(wish_);
+  }
+  if (!set && set.error().kind == Kind::TextWouldMoveOthers) {
     wish_.may_overlap = true;
     set = content_->set(wish_);
     overlaps_ = set.has_value();
@@ -103,8 +111,16 @@ const TextOnPage::Rows& TextOnPage::rows(std::string_view text) {
   return rows_;
 }
 
-foundation::TextKey TextOnPage::warning() const {
-  return is_new() || covers_text_below_ ? "edit.overlaps"_text : "edit.no_room"_text;
+SharedString TextOnPage::warning() const {
+  SharedString text;
+  if (overlaps_)
+    text = tr(is_new() || covers_text_below_ ? "edit.overlaps"_text : "edit.no_room"_text);
+  if (unlike_.empty()) return text;
+  const SharedString unlike =
+      document::change_failure({engine::EngineError::Kind::NoLikeFont, unlike_});
+  // Both end with what to do.
+  if (!overlaps_) text = tr("edit.keep_letters");
+  return SharedString(unlike.str() + " " + text.str());
 }
 
 text_edit::AddText TextOnPage::added(std::string text) const {
@@ -213,6 +229,7 @@ std::optional<engine::DocumentEdit> TextOnPage::edit(std::string text) const {
   TextWish wish = wish_, untouched{.text = wish_.text, .new_text = old().text};
   wish.new_text = std::move(text);
   untouched.may_overlap = wish.may_overlap = overlaps_;
+  untouched.any_font = wish.any_font = !unlike_.empty();
   if (wish.size > 0 && std::abs(wish.size - old().size) <= 0.01f) wish.size = 0;
   if (std::abs(wish.moved.x) + std::abs(wish.moved.y) <= 0.01f) wish.moved = {};
   auto forget_if = [](auto& wished, const auto& old) {

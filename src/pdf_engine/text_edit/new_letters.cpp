@@ -83,6 +83,9 @@ std::optional<double> drawn_size_of_small_capitals(const DrawnLetters& letters) 
   return capital.count > 0 ? std::min(1., low.usual() / capital.usual()) : usual;
 }
 
+/// Of the ink, from which on anybody sees that letters come from two fonts.
+constexpr double most_unlike = 0.3;
+
 bool has_width(const ShownFont& font, ShownFont::Code code, char32_t character) {
   return is_square(character) || font.tells_width(code.value);
 }
@@ -626,8 +629,10 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
     const size_t font = nearest.name.empty() ? find_substitute(character, nearest.look)
                                              : find_installed(nearest.name, nearest.look);
     // The shapes of letters tell their size, too, and only once.
-    if (auto letter = from_added(font, character, shown, fitting, nearest.is_measured()))
+    if (auto letter = from_added(font, character, shown, fitting, nearest.is_measured())) {
+      letter->is_unlike = nearest.is_unlike && u_isalnum(static_cast<UChar32>(character));
       return letter;
+    }
   }
   return std::nullopt;
 }
@@ -768,6 +773,7 @@ const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
   const double scale = is_typewriter ? scale_of_typewriter(font) : 1;
   if (entry->second.empty())
     entry->second.push_back({.look = look, .scale = scale, .high_scale = scale});
+  for (StandIn& it : entry->second) it.is_unlike = seen_difference(letters, it) > most_unlike;
   return entry->second;
 }
 
@@ -984,6 +990,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
       others_size || !keeps_font ? others_size : size_of_small_capitals(own);
   const auto is_digit = [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; };
   long missing_digits = 0;
+  std::u32string lacking;
   auto compose = [&](bool page_fonts, size_t& missing) {
     std::vector<NewLetter> letters;
     for (char32_t character : text) {
@@ -1006,6 +1013,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
       if (!letter) {
         ++missing;
         missing_digits += is_digit(character);
+        if (page_fonts) lacking += character;
         letter = substitute(look, character, shown, style);
       }
       if (!letter) return std::vector<NewLetter>();
@@ -1037,6 +1045,10 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
       (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
     if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
   if (letters.empty() && !text.empty()) return std::nullopt;
+  // The others came along.
+  if (!lacking.empty())
+    for (NewLetter& letter : letters)
+      letter.is_unlike &= lacking.find(letter.character) != lacking.npos;
   return letters;
 }
 

@@ -46,6 +46,7 @@ struct NewLetter {
   double advance = 0;      ///< in text space, with the spacing
   double width = 0;        ///< on the page, without
   double spacing = 0;      ///< on the page
+  bool is_unlike = false;  ///< its font lacks it, and no other comes near
 };
 
 /// Where new letters come from: the font of the text around them; where it lacks one, the same

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/content/drawn_above.h"
 #include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/fonts/composed_text.h"
@@ -820,6 +821,18 @@ bool is_broken_by_hand(const PageModel& model, const Paragraph& paragraph, doubl
   return true;
 }
 
+/// The new letters that would look foreign among the others, each once.
+std::string unlike_letters(const std::vector<Row>& rows) {
+  std::u32string letters;
+  for (const Row& row : rows)
+    for (const Word& word : row.words)
+      for (const Letter& letter : word.letters)
+        if (letter.fresh && letter.fresh->is_unlike &&
+            letters.find(letter.fresh->character) == letters.npos)
+          letters += letter.fresh->character;
+  return foundation::to_utf8(letters);
+}
+
 }  // namespace
 
 void forget_stray_restores(const PageText& page, PageChange& change) {
@@ -870,6 +883,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   RowBuilder builder(model.page, model.lines(), paragraph, text, letters, edit.style);
   auto rows = builder.build(edit.changes);
   if (!rows) return Err(EngineError(Kind::NoFontForText));
+  if (const std::string missing = edit.any_font ? "" : unlike_letters(*rows); !missing.empty())
+    return Err(EngineError(Kind::NoLikeFont, missing));
 
   const size_t shown = model.page.glyphs[first.glyphs[0]].shown;
   const pdf::fonts::FontLook& look = letters.look_of(*model.page.shown[shown].state.font);

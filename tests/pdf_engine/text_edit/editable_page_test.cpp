@@ -2902,6 +2902,32 @@ TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
   EXPECT_TRUE(set && set->rows.size() == 1) << "none is beside it there";
 }
 
+TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
+  document = need(engine
+                      .open_bytes(pdf::small_pdf(
+                          {"<< /Type /Catalog /Pages 2 0 R >>",
+                           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+                           "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /B "
+                           "5 0 R >> >> >>",
+                           stream("BT /B 20 Tf 20 300 Td (cab) Tj ET"),
+                           // All its letters are blocks.
+                           "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix "
+                           "[0.001 0 0 0.001 0 0] /FirstChar 97 /LastChar 99 /Widths [600 600 600] "
+                           "/Resources << >> /Encoding << /Differences [97 /a /b /c] >> /CharProcs "
+                           "<< /a 6 0 R /b 6 0 R /c 6 0 R >> >>",
+                           stream("600 0 d0 0 0 600 700 re f")}))
+                      .wait());
+  read();
+  EXPECT_TRUE(texts->set({.new_text = "abba"}));
+  const auto refused = texts->set({.new_text = "cow!"});
+  ASSERT_FALSE(refused);
+  EXPECT_EQ(refused.error(), EngineError::Kind::NoLikeFont);
+  EXPECT_EQ(refused.error().text, "ow") << "nobody minds the other sign";
+  EXPECT_NE(apply(ReplaceWord{key(), "cab", "cow"}), "");
+  EXPECT_EQ(apply(ReplaceWord{key(), "cab", "cow", true}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "cow");
+}
+
 TEST_F(EditPage, TextsThatLaterBackgroundsHideGoToTheTopWithTheirTag) {
   open("/P << /MCID 0 >> BDC BT /F 10 Tf 20 300 Td (short) Tj ET EMC 0.9 g 0 250 300 46 re f");
   EXPECT_EQ(apply(ReplaceWord{key(), "short", "short, then much longer", true}), "");
