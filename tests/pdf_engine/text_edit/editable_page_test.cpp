@@ -2787,6 +2787,17 @@ TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
   show("BT /F 10 Tf 20 300 Td <070809> Tj ET", "");
   ASSERT_EQ(texts->texts().at(0).text, "abd");
   EXPECT_FALSE(need(texts->set({.new_text = "abd zz"})).rows.at(0).drawn.back().font);
+
+  // No other font has such letters, but accents for them.
+  show("BT /F 10 Tf 20 300 Td (XKWX) Tj ET",
+       "3 beginbfchar <58> <0065> <4b> <0061> <57> <006f> endbfchar");
+  ASSERT_EQ(texts->texts().at(0).text, "eaoe");
+  EXPECT_EQ(apply(ReplaceWord{key(), "eaoe", "eaoé"}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "eaoé");
+  const auto letters = need(texts->set({.new_text = "eaoéoe"})).rows.at(0).drawn;
+  ASSERT_EQ(letters.size(), 6u);
+  for (const EditablePage::Drawn& letter : letters)
+    EXPECT_TRUE(letter.font && letter.font->name().ends_with("Own")) << "as if it had been there";
 }
 
 /// It leaves out the fractions of a thousandth that letters are wide.
