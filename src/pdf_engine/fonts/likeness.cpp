@@ -185,7 +185,7 @@ std::optional<Fit> fit_of(const std::vector<Pair>& pairs, bool is_typewriter) {
     if (is_typewriter) scale *= stretch;
     stretch = 1;
   }
-  constexpr float smallest = 0.6f, largest = 2.5f;
+  constexpr float smallest = 0.35f, largest = 2.5f;
   if (!(scale > smallest && scale < largest) || !(stretch > narrowest && stretch < widest))
     return std::nullopt;
   // Small letters are higher in some fonts, beside capitals of the same height.
