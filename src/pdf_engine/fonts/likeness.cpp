@@ -179,7 +179,7 @@ std::optional<Fit> fit_of(const std::vector<Pair>& pairs, bool is_typewriter) {
   float scale = own_low > 0 ? low / own_low : high / own_high;
   // Letters of typewriters are exactly as wide as those beside them. What makes them a bit higher
   // or lower than these is no reason to make them wider or narrower, too.
-  constexpr float same = 1.06f, narrowest = 0.6f, widest = 1.5f;
+  constexpr float same = 1.06f, narrowest = 0.4f, widest = 1.5f;
   float stretch = width / own_width / scale;
   if (std::max(stretch, 1 / stretch) < same) {
     if (is_typewriter) scale *= stretch;
