@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/content/drawn_above.h"
 #include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/fonts/composed_text.h"
@@ -906,6 +907,34 @@ void set_gaps(std::vector<Row>& rows, const Setting& setting, double old_blank, 
     }
 }
 
+/// Who wants a text in the middle or at a side means that of its cell. A line that stands in none
+/// has the room up to its neighbours and the margins.
+void take_room_to_align(const Room& room, const Line& first, Alignment old, Setting& setting) {
+  if (const auto cell = room.edges_of_cell()) {
+    std::tie(setting.left, setting.right) = *cell;
+    return;
+  }
+  if (setting.lines > 1) return;
+  // The last cell of a row without lines ends nobody knows where.
+  const bool is_cell = std::isfinite(room.gap_before(first.base, first.left, INFINITY));
+  const double widest = is_cell ? setting.right : room.usual_margin(first.left);
+  setting.right = room.right_end(first.base, first.right, std::max(setting.right, widest));
+  if (old == Alignment::Center || old == Alignment::Right)
+    setting.left = room.left_end(first.base, first.left, room.usual_beginning());
+}
+
+/// The new letters that would look foreign among the others, each once.
+std::string unlike_letters(const std::vector<Row>& rows) {
+  std::u32string letters;
+  for (const Row& row : rows)
+    for (const Word& word : row.words)
+      for (const Letter& letter : word.letters)
+        if (letter.fresh && letter.fresh->is_unlike &&
+            letters.find(letter.fresh->character) == letters.npos)
+          letters += letter.fresh->character;
+  return foundation::to_utf8(letters);
+}
+
 }  // namespace
 
 void forget_stray_restores(const PageText& page, PageChange& change) {
@@ -956,6 +985,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   RowBuilder builder(model.page, model.lines(), paragraph, text, letters, edit.style);
   auto rows = builder.build(edit.changes);
   if (!rows) return Err(EngineError(Kind::NoFontForText));
+  if (const std::string missing = edit.any_font ? "" : unlike_letters(*rows); !missing.empty())
+    return Err(EngineError(Kind::NoLikeFont, missing));
 
   const size_t shown = model.page.glyphs[first.glyphs[0]].shown;
   const pdf::fonts::FontLook& look = letters.look_of(*model.page.shown[shown].state.font);
@@ -1008,26 +1039,12 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       for (const size_t piece : it.pieces) own_rules.push_back(model.page.rules[piece].box);
     }
   const Room room(model.page, model.lines(), paragraph, own_rules);
-  // Who wants a text in the middle or at a side means that of its cell.
-  if (edit.alignment && !edit.width && edit.move.length() == 0)
-    if (const auto cell = room.edges_of_cell()) {
-      std::tie(setting.left, setting.right) = *cell;
-      for (Row& row : set.rows) row.left = setting.left;
-    }
   if (setting.lines > 1 && setting.wraps && !setting.has_edge && !setting.anew &&
       setting.alignment == Alignment::Left)
     setting.right = right_in_column(model, paragraph, room, setting.blank);
-  // A line by itself has the room of its cell, or that up to its neighbours and the margins.
-  if (edit.alignment && !edit.width && setting.lines == 1) {
-    // The last cell of a row without lines ends nobody knows where.
-    const double frame = room.margin_in_frame(first.left);
-    const double widest = std::isfinite(frame) ? frame
-                          : std::isfinite(room.gap_before(first.base, first.left, INFINITY))
-                              ? setting.right
-                              : room.usual_margin(first.left);
-    setting.right = room.right_end(first.base, first.right, std::max(setting.right, widest));
-    if (paragraph.alignment == Alignment::Center || paragraph.alignment == Alignment::Right)
-      setting.left = room.left_end(first.base, first.left, room.usual_beginning());
+  if (edit.alignment && !edit.width && edit.move.length() == 0) {
+    take_room_to_align(room, first, paragraph.alignment, setting);
+    for (Row& row : set.rows) row.left = setting.left;
   }
   setting.by_hand =
       setting.lines > 1 && setting.wraps && !setting.anew &&

@@ -2987,6 +2987,17 @@ TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
   show("BT /F 10 Tf 20 300 Td <070809> Tj ET", "");
   ASSERT_EQ(texts->texts().at(0).text, "abd");
   EXPECT_FALSE(need(texts->set({.new_text = "abd zz"})).rows.at(0).drawn.back().font);
+
+  // No other font has such letters, but accents for them.
+  show("BT /F 10 Tf 20 300 Td (XKWX) Tj ET",
+       "3 beginbfchar <58> <0065> <4b> <0061> <57> <006f> endbfchar");
+  ASSERT_EQ(texts->texts().at(0).text, "eaoe");
+  EXPECT_EQ(apply(ReplaceWord{key(), "eaoe", "eaoé"}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "eaoé");
+  const auto letters = need(texts->set({.new_text = "eaoéoe"})).rows.at(0).drawn;
+  ASSERT_EQ(letters.size(), 6u);
+  for (const EditablePage::Drawn& letter : letters)
+    EXPECT_TRUE(letter.font && letter.font->name().ends_with("Own")) << "as if it had been there";
 }
 
 /// It leaves out the fractions of a thousandth that letters are wide.
@@ -3100,6 +3111,32 @@ TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
   open("BT /F 10 Tf 20 300 Td (a cell) Tj 40 0 Td (the next cell) Tj ET");
   const auto set = texts->set({.new_text = "a cell with more in it", .moved = {0, -80}});
   EXPECT_TRUE(set && set->rows.size() == 1) << "none is beside it there";
+}
+
+TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
+  document = need(engine
+                      .open_bytes(pdf::small_pdf(
+                          {"<< /Type /Catalog /Pages 2 0 R >>",
+                           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+                           "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /B "
+                           "5 0 R >> >> >>",
+                           stream("BT /B 20 Tf 20 300 Td (cab) Tj ET"),
+                           // All its letters are blocks.
+                           "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix "
+                           "[0.001 0 0 0.001 0 0] /FirstChar 97 /LastChar 99 /Widths [600 600 600] "
+                           "/Resources << >> /Encoding << /Differences [97 /a /b /c] >> /CharProcs "
+                           "<< /a 6 0 R /b 6 0 R /c 6 0 R >> >>",
+                           stream("600 0 d0 0 0 600 700 re f")}))
+                      .wait());
+  read();
+  EXPECT_TRUE(texts->set({.new_text = "abba"}));
+  const auto refused = texts->set({.new_text = "cow!"});
+  ASSERT_FALSE(refused);
+  EXPECT_EQ(refused.error(), EngineError::Kind::NoLikeFont);
+  EXPECT_EQ(refused.error().text, "ow") << "nobody minds the other sign";
+  EXPECT_NE(apply(ReplaceWord{key(), "cab", "cow"}), "");
+  EXPECT_EQ(apply(ReplaceWord{key(), "cab", "cow", true}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "cow");
 }
 
 TEST_F(EditPage, TextsThatLaterBackgroundsHideGoToTheTopWithTheirTag) {
