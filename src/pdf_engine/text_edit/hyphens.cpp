@@ -55,6 +55,15 @@ bool is_compound(const std::u32string& first, const std::u32string& second, cons
          known.contains(U"the") && known.contains(second);
 }
 
+/// "pool/" in letters of a program, in front of "directory" in those of the sentence.
+bool ends_name(const PageText& page, const Line& line, const Line& next) {
+  const auto font_of = [&](size_t glyph) {
+    return page.shown[page.glyphs[glyph].shown].state.font.get();
+  };
+  return (line.text.ends_with(U'/') || line.text.ends_with(U'_')) &&
+         font_of(line.glyphs.back()) != font_of(next.glyphs.front());
+}
+
 std::u32string_view first_word(std::u32string_view text) {
   return text.substr(0, text.find(U' '));
 }
@@ -180,6 +189,7 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
       Line& line = lines[paragraph.lines[i]];
       const Line& next = lines[paragraph.lines[i + 1]];
+      line.ends_name = ends_name(page, line, next);
       if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
           is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front()))
         line.divides_word = is_divided(line, next);

@@ -315,6 +315,7 @@ class Flow {
       if (row.index == nothing && !setting_.anew && !setting_.wraps && !row.words.empty() &&
           room_.is_labelled(row.base, row.words.front().left))
         return true;
+      if (row.changed && !setting_.anew && room_.breaks_bracket(row)) return true;
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const double right = word.left + word.width;
                return !word.leader && (room_.is_taken(word.left, right, row.base) ||

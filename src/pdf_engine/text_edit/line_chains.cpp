@@ -485,9 +485,25 @@ bool ParagraphFinder::are_drawn_in_rows(const Line& upper, const Line& lower) co
          !is_in_column(upper);
 }
 
+/// A short label stands in front of it and a figure behind it, as in a list of what is on which
+/// page.
+bool ParagraphFinder::stands_in_row(const Line& line) const {
+  constexpr double longest = 10;
+  bool has_label = false, has_figure = false;
+  for (const size_t i : near(line.base, line.base, 0.1 * line.size)) {
+    const Line& other = lines_[i];
+    if (!same_frame(other, line)) continue;
+    has_label |= other.right < line.left && other.right - other.left < longest * line.size &&
+                 std::ranges::any_of(other.text, is_letter);
+    has_figure |= other.left > line.right && is_figure(other);
+  }
+  return has_label && has_figure;
+}
+
 bool ParagraphFinder::are_rows(const Line& upper, const Line& lower) const {
   constexpr double longest_cell = 15;
   constexpr long several = 2;
+  if (stands_in_row(upper) && stands_in_row(lower)) return true;
   if (is_sheet_ && are_drawn_in_rows(upper, lower)) return true;
   if (figures_beside(upper) >= several && figures_beside(lower) >= several) return true;
   const auto beside = near(upper.base, upper.base, 0.3 * upper.size);
@@ -790,6 +806,14 @@ bool ParagraphFinder::begin_with_terms(const Paragraph& paragraph) const {
          });
 }
 
+/// "α alpha", "β beta": no sentence has a word of one letter in front of each line.
+bool ParagraphFinder::begin_with_signs(const Paragraph& paragraph) const {
+  constexpr size_t fewest = 4;
+  return paragraph.lines.size() >= fewest && std::ranges::all_of(paragraph.lines, [&](size_t i) {
+           return lines_[i].text.find(U' ') == 1;
+         });
+}
+
 /// Commands do.
 bool ParagraphFinder::has_one_line_twice(const Paragraph& paragraph) const {
   std::set<std::u32string_view> texts;
@@ -864,8 +888,8 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
   if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
-      begin_with_terms(paragraph) || has_one_line_twice(paragraph) || is_output ||
-      2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
+      begin_with_terms(paragraph) || begin_with_signs(paragraph) || has_one_line_twice(paragraph) ||
+      is_output || 2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
       are_explanations(paragraph) || is_address(paragraph) ||
       std::ranges::all_of(paragraph.lines, [&](size_t i) { return has_tab(lines_[i]); }))
     return true;

@@ -116,6 +116,7 @@ class ParagraphFinder {
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
   bool are_drawn_in_rows(const Line& upper, const Line& lower) const;
+  bool stands_in_row(const Line& line) const;
   bool are_rows(const Line& upper, const Line& lower) const;
   bool wraps_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_edge(const Line& upper, const Line& lower);
@@ -132,6 +133,7 @@ class ParagraphFinder {
   bool are_explanations(const Paragraph& paragraph) const;
   bool end_alike(const Paragraph& paragraph) const;
   bool begin_with_terms(const Paragraph& paragraph) const;
+  bool begin_with_signs(const Paragraph& paragraph) const;
   bool begins_more_rows(const Paragraph& paragraph) const;
   bool has_one_line_twice(const Paragraph& paragraph) const;
   bool are_sentences(const Paragraph& paragraph) const;

@@ -72,6 +72,9 @@ class Room {
   bool is_large_sign(size_t glyph) const;
   /// Large brackets are built of pieces, one below the other.
   bool is_piece_of_bracket(size_t glyph) const;
+  /// Whether a row would run into a bracket that is as high as several rows of the text, or move
+  /// it.
+  bool breaks_bracket(const Row& row) const;
   /// Whether a drawing traces the letter: it would stay when the text changes.
   bool is_traced(size_t glyph) const;
   /// Whether a drawn "°" or "…" behind the letter would stand apart from these rows.

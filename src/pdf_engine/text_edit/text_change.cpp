@@ -854,8 +854,8 @@ double right_in_column(const PageModel& model, const Paragraph& paragraph, const
   for (size_t i = 1; i < paragraph.lines.size(); ++i) {
     const Line &above = model.lines()[paragraph.lines[i - 1]],
                &line = model.lines()[paragraph.lines[i]];
-    const size_t end = std::min(line.text.find(U' '), line.text.size());
-    const double word = right_of(model.page, line, line.sources[end - 1]) - line.left;
+    const size_t last = line.sources[end_of_first_word(line.text) - 1];
+    const double word = right_of(model.page, line, last) - line.left;
     if (!paragraph.ends_early[i - 1] && above.right + blank + word <= margin)
       return paragraph.right;
   }

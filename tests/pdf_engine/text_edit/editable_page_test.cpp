@@ -26,9 +26,8 @@ std::string page(std::string_view content, int rotate = 0) {
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
                    "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R /E 19 0 R >> /XObject << /Im 6 0 R >> "
-                   "/ExtGState "
-                   "<< /P << /ca 0.05 "
-                   ">> >> >> >>",
+                   "/ExtGState << /P << /ca 0.05 >> /B << /SMask << /S /Alpha >> >> /N << /SMask "
+                   "/None >> >> >> >>",
                    rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
@@ -786,6 +785,15 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "allTheClocks\\(inTheGarden\\(OfTheHouse\\(April\\)\\), thirteen\\)) Tj T* (> "
        "count\\(clocks\\)) Tj ET",
        "> count(clocks)"},
+      {"between a label and a number",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (ab cd) Tj 1 0 0 1 80 300 Tm (the house by the river and) Tj "
+       "1 0 0 1 240 300 Tm (32) Tj 1 0 0 1 20 288 Tm (ab ef) Tj 1 0 0 1 80 288 Tm (the road to the "
+       "garden, the) Tj 1 0 0 1 240 288 Tm (33) Tj 1 0 0 1 20 276 Tm (ab gh) Tj 1 0 0 1 80 276 Tm "
+       "(water of all the mountains) Tj 1 0 0 1 240 276 Tm (35) Tj 1 0 0 1 20 264 Tm (ab ij) Tj "
+       "1 0 0 1 80 264 Tm (the letters of the morning) Tj 1 0 0 1 240 264 Tm (36) Tj "
+       "1 0 0 1 20 252 Tm (ab kl) Tj 1 0 0 1 80 252 Tm (a number of large answers) Tj "
+       "1 0 0 1 240 252 Tm (37) Tj ET",
+       "the road to the garden, the"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -973,6 +981,15 @@ TEST_F(EditPage, CellsOfSeveralLinesStayOutOfTheNextColumn) {
       "Td (Open) Tj 70 0 Td (Rue 9) Tj ET");
   ASSERT_EQ(texts->texts()[0].text, "the lamps at the door");
   EXPECT_FALSE(texts->set({.text = 0, .new_text = "the lamps of all the gardens at the door"}));
+  // Nor has its last line, below the end of that column, whose lines stand at other heights.
+  open(
+      "BT /F 10 Tf 1 0 0 1 150 315 Tm (Another column that is here) Tj 1 0 0 1 150 303 Tm (and "
+      "goes on) Tj 1 0 0 1 20 300 Tm (The house by the river) Tj 1 0 0 1 20 288 Tm (and the old "
+      "mill.) "
+      "Tj /F 14 Tf 1 0 0 1 20 272 Tm (Skills) Tj ET");
+  ASSERT_EQ(texts->texts()[1].text, "The house by the river and the old mill.");
+  EXPECT_FALSE(texts->set(
+      {.text = 1, .new_text = "The house by the river and the old mill and all the water of it."}));
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
@@ -1394,11 +1411,25 @@ TEST_F(EditPage, SignsThatWereDrawnAreNotLeftBehind) {
     EXPECT_EQ(places("45", "4"), EngineError(EngineError::Kind::TextNotEditable).message());
     EXPECT_EQ(places("45", "35"), "20 35");
   }
+  // A soft shadow.
+  open(
+      "0.3 g /B gs 17 295 59 20 re f /N gs BT 0 g /F 10 Tf 20 300 Td (Download it) Tj ET "
+      "BT 20 200 Td (Download) Tj ET");
+  EXPECT_EQ(places("Download it", "Get it"),
+            EngineError(EngineError::Kind::TextNotEditable).message());
+  EXPECT_EQ(places("Download", "Get"), "20 Get");
 }
 
 TEST_F(EditPage, LargeBracketsStayWhole) {
   open("BT /X 10 Tf 20 300 Td (Q) Tj 0 -12 Td (Q) Tj ET");
   EXPECT_NE(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = ""}}), "");
+  // That of a matrix was read with its last row.
+  open(
+      "BT /F 10 Tf 40 310 Td (a) Tj 8 0 Td (b) Tj -8 -12 Td (c) Tj 8 0 Td (d) Tj 1 0 0 2.5 54 301 "
+      "Tm (\247) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_FALSE(texts->set({.new_text = "between b\nc d§"}));
+  EXPECT_TRUE(texts->set({.new_text = "e b\nc d§"}));
 }
 
 TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
@@ -1582,6 +1613,11 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                      first, second));
     EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
   }
+  // But a name in letters of its own ends with its sign.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (All packages of this house are kept in the ) Tj /M 10 Tf "
+      "(pool/) Tj T* /F 10 Tf (directory, and others in the garden.) Tj ET");
+  EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr("pool/ directory"));
 }
 
 TEST_F(EditPage, AWordThatTakesTheStartOfADividedOneIsWhole) {
@@ -1941,6 +1977,10 @@ TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
        line(0x5400, 4) + "ET");
   wish.new_text = std::string(texts->texts().at(0).text).insert(15, "的");
   EXPECT_NEAR(need(texts->set(wish)).rows[1].letters.back().right, 120, 1);
+  // Two lines tell how wide their column is.
+  open("BT /C 10 Tf 12 TL 20 300 Td " + line(0x4e00, 20) + line(0x5000, 14) + "ET");
+  wish.new_text = std::string(texts->texts().at(0).text).erase(0, 6);
+  EXPECT_LT(need(texts->set(wish)).rows[0].letters.back().right, 221);
 }
 
 TEST_F(EditPage, EastAsianLettersFromBelowKeepTogetherBehindALatinWord) {
@@ -2434,6 +2474,13 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
       {"a word of a program, above another one that ends there",
        "BT /M 10 Tf 80 300 Td (+--ab) Tj 100 0 Td (one) Tj -82 -40 Td (ab) Tj 82 0 Td (two) Tj ET",
        "ab"},
+      {"a formula, above one that ends there, where others begin close to it",
+       "BT /F 10 Tf 1 0 0 1 51.67 300 Tm (+1 K | 2 + 2 K | 2 K + 2 v | K + 2 = 5 + 2 |) Tj "
+       "1 0 0 1 50 288 Tm (\\(e, K\\) | \\(K, v\\) | fst \\(K\\) | snd) Tj 1 0 0 1 50 276 Tm "
+       "(\\(a, "
+       "K\\) | \\(K, v\\) |) Tj 1 0 0 1 50 264 Tm (\\(b, K\\) | \\(K, v\\) | any \\(K\\) |) Tj "
+       "1 0 0 1 50 252 Tm (+1 K | 2 + 2 K | 2 K + 2 K | K + 2 = 5 + 2 |) Tj ET",
+       "+1 K | 2 + 2 K | 2 K + 2 v | K + 2 = 5 + 2 |"},
       {"at the margin, where the next line goes on",
        "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
   };
