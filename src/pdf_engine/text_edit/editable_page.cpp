@@ -187,6 +187,7 @@ TextEdit EditablePage::edit_for(const TextWish& wish) const {
                 .changes = changes_between(characters_of(text.text), characters_of(wish.new_text)),
                 .alignment = wish.alignment,
                 .may_overlap = wish.may_overlap,
+                .any_font = wish.any_font,
                 .underline = wish.underline};
   edit.style = {.bold = wish.bold, .italic = wish.italic, .generic = wish.generic};
   edit.style.family = family_key_of(wish.family);

@@ -25,6 +25,7 @@ struct TextWish {
   std::optional<float> width = {};
   engine::Rect moved = {};   ///< by x and y
   bool may_overlap = false;  ///< other texts, if there is no room
+  bool any_font = false;     ///< for letters that its own lacks, however they look
 
   bool operator==(const TextWish&) const = default;
 };

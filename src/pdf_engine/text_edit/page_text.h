@@ -171,7 +171,9 @@ struct PageText {
   std::vector<Obstacle> obstacles;
   std::vector<pdf::Rect> drawings;  ///< curves and slanted lines, in short pieces
   std::vector<pdf::Rect> shapes;    ///< small ones with many sides, which may be letters
+  std::vector<pdf::Rect> badges;    ///< frames, about as high as a line or two
   std::vector<pdf::Rect> shades;    ///< areas that are as high as a line or two, in a colour
+  std::vector<pdf::Rect> blurs;     ///< areas of which a mask shows some, such as soft shadows
   std::vector<ShownRule> rules;
   std::vector<Cover> covers;
   std::vector<LinkArea> links;

@@ -143,7 +143,8 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
     }
     if (!paragraph.ends_early[i] &&
         (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
-         ends_inside_word(line.text, next.text) || ends_inside_korean(lines, line.text, next.text)))
+         (!line.ends_name && ends_inside_word(line.text, next.text)) ||
+         ends_inside_korean(lines, line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});

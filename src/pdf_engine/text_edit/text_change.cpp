@@ -5,12 +5,14 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/content/drawn_above.h"
 #include "pdf_engine/content/marks/drawing.h"
 #include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/text_edit/bonds.h"
 #include "pdf_engine/text_edit/hyphens.h"
+#include "pdf_engine/text_edit/word_division.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -151,10 +153,15 @@ class Collector {
               area.top + reach.top};
   }
 
-  /// A blank goes with the letter in front of it.
+  /// A blank goes with the letter in front of it, old or new.
   void complete_blanks(const ShownText& shown, ShownChange& entry) const {
     for (size_t i = shown.first + 1; i < shown.end; ++i) {
       if (!page_.glyphs[i].is_blank()) continue;
+      if (const NewText* word = new_text_before(shown, entry, i)) {
+        const Place end = word->origin + shown.along * (std::abs(word->advance) * shown.unit);
+        entry.glyphs[i].move = end - page_.glyphs[i].origin;
+        continue;
+      }
       auto before = entry.glyphs.find(i - 1);
       if (before == entry.glyphs.end()) continue;
       if (follows_gap(shown, entry, i)) {
@@ -167,6 +174,17 @@ class Collector {
         move = after == entry.glyphs.end() ? Place() : after->second.move;
       }
       entry.glyphs[i].move = move;
+    }
+  }
+
+  /// What a blank follows, if that is new.
+  const NewText* new_text_before(const ShownText& shown, const ShownChange& entry,
+                                 size_t blank) const {
+    for (size_t i = blank;; --i) {
+      const auto it = entry.glyphs.find(i);
+      if (it != entry.glyphs.end() && !it->second.before.empty()) return &it->second.before.back();
+      if (i < blank && (it == entry.glyphs.end() || !it->second.drop)) return nullptr;
+      if (i == shown.first || page_.glyphs[i - 1].is_blank()) return nullptr;
     }
   }
 
@@ -709,6 +727,26 @@ bool ends_header(const PageModel& model, const Line& line) {
          });
 }
 
+/// Where most lines behind the first begin. One may stand a little further in, as a name on a
+/// ground of its own does.
+double left_of_rest(const PageModel& model, const Paragraph& paragraph) {
+  constexpr double exact = 0.1;
+  const auto left = [&](size_t line) { return model.lines()[line].left; };
+  const std::span rest = std::span(paragraph.lines).subspan(1);
+  const double slack = exact * model.lines()[rest[0]].size;
+  const auto alike = [&](size_t line) {
+    return std::ranges::count_if(
+        rest, [&](size_t other) { return std::abs(left(other) - left(line)) < slack; });
+  };
+  size_t best = rest[0];
+  for (const size_t line : rest)
+    if (alike(line) > alike(best) ||
+        (alike(line) == alike(best) && left(line) < left(best) - slack &&
+         std::abs(left(line) - left(paragraph.lines[0])) < slack))
+      best = line;
+  return left(best);
+}
+
 /// Where the second lines of paragraphs begin whose first ones begin here. That of the nearest one
 /// counts, and only if it has an indent.
 std::optional<double> left_below(const PageModel& model, const Line& line) {
@@ -816,8 +854,8 @@ double right_in_column(const PageModel& model, const Paragraph& paragraph, const
   for (size_t i = 1; i < paragraph.lines.size(); ++i) {
     const Line &above = model.lines()[paragraph.lines[i - 1]],
                &line = model.lines()[paragraph.lines[i]];
-    const size_t end = std::min(line.text.find(U' '), line.text.size());
-    const double word = right_of(model.page, line, line.sources[end - 1]) - line.left;
+    const size_t last = line.sources[end_of_first_word(line.text) - 1];
+    const double word = right_of(model.page, line, last) - line.left;
     if (!paragraph.ends_early[i - 1] && above.right + blank + word <= margin)
       return paragraph.right;
   }
@@ -867,6 +905,34 @@ void set_gaps(std::vector<Row>& rows, const Setting& setting, double old_blank, 
         continue;
       word.gap = were_filled ? setting.blank : word.gap * setting.blank / old_blank;
     }
+}
+
+/// Who wants a text in the middle or at a side means that of its cell. A line that stands in none
+/// has the room up to its neighbours and the margins.
+void take_room_to_align(const Room& room, const Line& first, Alignment old, Setting& setting) {
+  if (const auto cell = room.edges_of_cell()) {
+    std::tie(setting.left, setting.right) = *cell;
+    return;
+  }
+  if (setting.lines > 1) return;
+  // The last cell of a row without lines ends nobody knows where.
+  const bool is_cell = std::isfinite(room.gap_before(first.base, first.left, INFINITY));
+  const double widest = is_cell ? setting.right : room.usual_margin(first.left);
+  setting.right = room.right_end(first.base, first.right, std::max(setting.right, widest));
+  if (old == Alignment::Center || old == Alignment::Right)
+    setting.left = room.left_end(first.base, first.left, room.usual_beginning());
+}
+
+/// The new letters that would look foreign among the others, each once.
+std::string unlike_letters(const std::vector<Row>& rows) {
+  std::u32string letters;
+  for (const Row& row : rows)
+    for (const Word& word : row.words)
+      for (const Letter& letter : word.letters)
+        if (letter.fresh && letter.fresh->is_unlike &&
+            letters.find(letter.fresh->character) == letters.npos)
+          letters += letter.fresh->character;
+  return foundation::to_utf8(letters);
 }
 
 }  // namespace
@@ -919,6 +985,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   RowBuilder builder(model.page, model.lines(), paragraph, text, letters, edit.style);
   auto rows = builder.build(edit.changes);
   if (!rows) return Err(EngineError(Kind::NoFontForText));
+  if (const std::string missing = edit.any_font ? "" : unlike_letters(*rows); !missing.empty())
+    return Err(EngineError(Kind::NoLikeFont, missing));
 
   const size_t shown = model.page.glyphs[first.glyphs[0]].shown;
   const pdf::fonts::FontLook& look = letters.look_of(*model.page.shown[shown].state.font);
@@ -944,7 +1012,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   for (size_t line : paragraph.lines)
     setting.left = std::min(setting.left, model.lines()[line].left);
   if (paragraph.lines.size() > 1 && setting.wraps)
-    setting.rest_left = model.lines()[paragraph.lines[1]].left;
+    setting.rest_left = left_of_rest(model, paragraph);
   if (paragraph.lines.size() == 1 && paragraph.alignment == Alignment::Left && !setting.anew)
     setting.rest_left = left_below(model, first);
   if (edit.style.scale != 1) setting.leading *= edit.style.scale, setting.size *= edit.style.scale;
@@ -974,17 +1042,9 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (setting.lines > 1 && setting.wraps && !setting.has_edge && !setting.anew &&
       setting.alignment == Alignment::Left)
     setting.right = right_in_column(model, paragraph, room, setting.blank);
-  // A line by itself has the room of its cell, or that up to its neighbours and the margins.
-  if (edit.alignment && !edit.width && setting.lines == 1) {
-    // The last cell of a row without lines ends nobody knows where.
-    const double frame = room.margin_in_frame(first.left);
-    const double widest = std::isfinite(frame) ? frame
-                          : std::isfinite(room.gap_before(first.base, first.left, INFINITY))
-                              ? setting.right
-                              : room.usual_margin(first.left);
-    setting.right = room.right_end(first.base, first.right, std::max(setting.right, widest));
-    if (paragraph.alignment == Alignment::Center || paragraph.alignment == Alignment::Right)
-      setting.left = room.left_end(first.base, first.left, room.usual_beginning());
+  if (edit.alignment && !edit.width && edit.move.length() == 0) {
+    take_room_to_align(room, first, paragraph.alignment, setting);
+    for (Row& row : set.rows) row.left = setting.left;
   }
   setting.by_hand =
       setting.lines > 1 && setting.wraps && !setting.anew &&
@@ -1032,6 +1092,9 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (!edit.alignment && edit.may_overlap && setting.lines == 1 && !setting.anew &&
       set.rows.size() == 1 && room.is_in_middle(first.base, first.left, first.right))
     setting.alignment = Alignment::Center, setting.right = first.right;
+  WordDivision division(model, letters, edit.style);
+  if (setting.alignment == Alignment::Justify && setting.wraps && !setting.anew)
+    setting.division = &division;
   if (is_empty)
     set.rows.clear();
   else if (!set_rows(set.rows, setting, room, set.dropped))

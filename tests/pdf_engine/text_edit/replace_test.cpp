@@ -37,12 +37,13 @@ class Replace : public ::testing::Test {
   }
 
   /// What the page says afterwards, or why not.
-  std::string replace(const std::string& file, std::string old_text, std::string new_text) {
+  std::string replace(const std::string& file, std::string old_text, std::string new_text,
+                      bool anyway = false) {
     document = need(engine.open_bytes(file).wait());
     std::string before = text();
     auto edited = engine
-                      .apply_edit(document.document,
-                                  ReplaceWord{document.pages->front().key, old_text, new_text})
+                      .apply_edit(document.document, ReplaceWord{document.pages->front().key,
+                                                                 old_text, new_text, anyway})
                       .wait();
     if (!edited) {
       EXPECT_EQ(text(), before);
@@ -177,7 +178,7 @@ TEST_F(Replace, WritesInSpacesThatStandOnTheirHead) {
             "/FirstChar 97 /LastChar 98 /Widths [6 6] /Encoding << /Differences [97 /a /b] >> "
             "/CharProcs << /a 9 0 R /b 9 0 R >> /Resources << >> >>",
             stream("6 0 d0 0 0 5 5 re f")});
-  EXPECT_EQ(replace(file, "ba", "new"), "ab new");
+  EXPECT_EQ(replace(file, "ba", "new", true), "ab new");
 }
 
 TEST_F(Replace, ChangesOnlyTheDrawingOfAFormThatIsMeant) {
