@@ -1043,8 +1043,12 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       setting.alignment == Alignment::Left)
     setting.right = right_in_column(model, paragraph, room, setting.blank);
   if (edit.alignment && !edit.width && edit.move.length() == 0) {
+    const double old_left = setting.left;
     take_room_to_align(room, first, paragraph.alignment, setting);
-    for (Row& row : set.rows) row.left = setting.left;
+    // Indents stay.
+    const double by = setting.left - old_left;
+    for (Row& row : set.rows) row.left += by;
+    if (setting.rest_left) *setting.rest_left += by;
   }
   setting.by_hand =
       setting.lines > 1 && setting.wraps && !setting.anew &&
