@@ -282,6 +282,8 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
       !are_related(entries_[u], entries_[l]) ||
       begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
     return false;
+  // Equations below each other.
+  if (find_aligned_sign(page_, lines_, upper, &lower) != nothing) return false;
   if (is_numerator(l) || is_in_next_stripe(upper, lower) || begins_row(upper, lower)) return false;
   Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
   return std::ranges::none_of(page_.obstacles, [&](const Obstacle& obstacle) {

@@ -1346,6 +1346,11 @@ TEST_F(EditPage, EquationsStayBelowEachOther) {
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
   open("BT /F 10 Tf 50 300 Td (0 = c + d) Tj 8.34 -14 Td (= c) Tj ET");
   EXPECT_EQ(places("0 = c + d", "a0 = c + d"), "44 a0 58 = 67 c 75 + 83 d");
+  // However close below each other they are, and whatever their signs.
+  open(
+      "BT /F 10 Tf 66.68 300 Td (house = yellow garden, and) Tj -16.68 -12 Td (the house = to) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
   // Those of a program are there by accident.
   open("BT /E 10 Tf 44 300 Td (ab = ccccccc) Tj 6 -30 Td (d = e) Tj ET");
   EXPECT_EQ(places("d = e", "dgh = e"), "50 dgh 74 = 86 e");
@@ -2346,6 +2351,9 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "K\\) | \\(K, v\\) |) Tj 1 0 0 1 50 264 Tm (\\(b, K\\) | \\(K, v\\) | any \\(K\\) |) Tj "
        "1 0 0 1 50 252 Tm (+1 K | 2 + 2 K | 2 K + 2 K | K + 2 = 5 + 2 |) Tj ET",
        "+1 K | 2 + 2 K | 2 K + 2 v | K + 2 = 5 + 2 |"},
+      {"the last cell of a row whose columns are equally wide",
+       "BT /F 10 Tf 20 300 Td (One) Tj 50 0 Td (Two) Tj 50 0 Td (Three) Tj 50 0 Td (Four) Tj ET",
+       "Four"},
       {"at the margin, where the next line goes on",
        "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
   };
