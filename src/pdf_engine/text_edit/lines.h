@@ -81,6 +81,11 @@ bool is_minus(const Line& line, const pdf::Rect& rule);
 /// fonts lack the sign.
 size_t find_minus(const PageText& page, const std::vector<Line>& lines, const Line& line);
 
+/// Whether the side of a box, so many times as high as the letters of the line, stands between two
+/// places on it.
+bool has_side_between(const PageText& page, const Line& line, double from, double to,
+                      double high = 1.2);
+
 /// A gap this wide, in sizes of the font, separates words; a wider one is as good as a tab.
 inline constexpr double word_gap = 0.15, tab_gap = 0.9;
 

@@ -270,6 +270,9 @@ class Reader : public walk::Visitor {
                     .state = operation.state.text,
                     .fill = fill_of(operation),
                     .line_width = outline_width(operation.state),
+                    .line_colour = states_.back().back().stroke,
+                    .drawn_width = operation.state.line_width,
+                    .line_unit = operation.state.matrix.turn(0, 1).length(),
                     .matrix = text.matrix,
                     .first = page_.glyphs.size(),
                     .pen = text.end,
@@ -340,6 +343,12 @@ class Reader : public walk::Visitor {
         box.height() > thickest_rule && std::min(box.width(), box.height()) < highest_shade &&
         page_.shades.size() < most_rules)
       page_.shades.push_back(box);
+    // Browsers fill the room between the outer and the inner edge of a round frame.
+    const auto has = [&](char operation, long times) {
+      return std::ranges::count(path.parts, operation, &walk::PathPart::operation) >= times;
+    };
+    if (is_rounded_box(path) && (path.is_stroked() || (has('m', 2) && has('c', 1))))
+      add_badge(path.box());
     // The marks of a map or chart may lie outside of the part that it shows.
     const pdf::Rect& clip = path.operation.state.clip;
     if (const pdf::Rect box = path.box(); may_be_letter && page_.shapes.size() < most_rules &&
@@ -860,6 +869,11 @@ class Reader : public walk::Visitor {
     });
   }
 
+  void add_badge(const pdf::Rect& box) {
+    constexpr double highest = 60;
+    if (box.height() < highest && page_.badges.size() < most_rules) page_.badges.push_back(box);
+  }
+
   void remember_ground(const walk::Path& path) {
     constexpr size_t longest_path = 6, longest_outline = 48;
     constexpr double highest = 60;
@@ -867,6 +881,7 @@ class Reader : public walk::Visitor {
     // The frame of a box with round corners would stay behind.
     if (!page_.rules.empty() && !page_.rules.back().outline.empty() &&
         is_around(box, page_.rules.back().box)) {
+      add_badge(box);
       page_.rules.pop_back();
       return;
     }

@@ -750,8 +750,11 @@ bool Room::goes_on() const {
     constexpr double small = 0.8, word_gap = 0.5;
     const double close = is_large ? 1.6 : other.size < small * line.size ? word_gap : 0.3;
     const double overlap = std::min(box.top, own.top) - std::max(box.bottom, own.bottom);
-    return &other != &line && !other.hidden && std::abs(own.left - box.right) < close * line.size &&
-           overlap > least_overlap * std::min(line.size, other.size);
+    return &other != &line && !other.hidden && dot(other.along, line.along) > 0.99 &&
+           std::abs(own.left - box.right) < close * line.size &&
+           overlap > least_overlap * std::min(line.size, other.size) &&
+           // Names that fill their boxes nearly touch the next one's.
+           !has_side_between(page_, line, box.right, own.left);
   };
   return std::ranges::any_of(lines_, ends_here) ||
          (!has_minus_ && std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
@@ -810,6 +813,19 @@ double Room::left_end(double base, double from, double wanted) const {
   return std::min({end, std::max(closest, first_of_column(base)), from});
 }
 
+double Room::free_beside(double base, double left, double right) const {
+  constexpr double to_text = 0.35, to_line = 0.05;
+  double side =
+      std::min({area_.right - right, left - area_.left, border_right_ - right, next_column_ - right,
+                left - border_left_, inside_.right - right, left - inside_.left});
+  for_each_beside(base, [&](const Box& box) {
+    const bool is_behind = box.box.left + box.box.right > left + right;
+    const double gap = is_behind ? box.box.left - right : left - box.box.right;
+    side = std::min(side, gap - std::min(box.distance, (box.base ? to_text : to_line) * size_));
+  });
+  return std::max(side, 0.);
+}
+
 /// Where the longest of the numbers above and below begins, which end where this one does.
 double Room::first_of_column(double base) const {
   constexpr double around = 15, exact = 0.05;
@@ -859,9 +875,8 @@ bool Room::is_in_middle_of_box() const {
   return std::max(above, below) < farthest * size_ && std::abs(above - below) < exact * size_;
 }
 
-/// In a frame, or on the colour of a menu, a text keeps the same distance from both sides.
-double Room::margin_in_frame(double left) const {
-  constexpr double widest = 4;
+/// What stands upright in front of `left`, and behind the text.
+std::pair<double, double> Room::sides_around(double left) const {
   const double base = lines_[paragraph_.lines[0]].base;
   double from = -INFINITY, to = INFINITY;
   for (const Box& box : boxes_) {
@@ -871,6 +886,21 @@ double Room::margin_in_frame(double left) const {
     if (box.box.right <= left) from = std::max(from, box.box.right);
     if (box.box.left >= own_right_) to = std::min(to, box.box.left);
   }
+  return {from, to};
+}
+
+std::optional<std::pair<double, double>> Room::edges_of_cell() const {
+  constexpr double usual = 0.3;
+  const auto [from, to] = sides_around(own_left_);
+  if (!std::isfinite(from) || !std::isfinite(to)) return std::nullopt;
+  const double padding = std::min({own_left_ - from, to - own_right_, usual * size_});
+  return std::pair(from + padding, to - padding);
+}
+
+/// In a frame, or on the colour of a menu, a text keeps the same distance from both sides.
+double Room::margin_in_frame(double left) const {
+  constexpr double widest = 4;
+  const auto [from, to] = sides_around(left);
   const double before = left - from;
   return before < widest * size_ ? std::max(to - before, own_right_) : INFINITY;
 }
@@ -884,6 +914,12 @@ double Room::usual_margin(double left) const {
   if (margin > widest * area_.width())
     margin = std::min(text_left_ - area_.left, widest * area_.width());
   return std::max(text_right_, area_.right - std::max(margin, 2 * size_));
+}
+
+double Room::usual_beginning() const {
+  constexpr double widest = 0.12;
+  return area_.left +
+         std::max(std::min(text_left_ - area_.left, widest * area_.width()), 2 * size_);
 }
 
 std::optional<double> Room::right_below_rule() const {

@@ -237,7 +237,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                                              : Alignment::Left;
     return;
   }
-  if (is_alone_in_round_shape(line)) {
+  if (is_alone_in_round_shape(line) || is_in_badge(line)) {
     paragraph.alignment = Alignment::Center;
     return;
   }
@@ -264,6 +264,13 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const double before = line.left - cell_left, behind = cell_right - line.right;
   if (line.text[0] == U'✓' && std::abs(before - behind) < 0.05 * line.size &&
       before > 0.3 * line.size) {
+    paragraph.alignment = Alignment::Center;
+    return;
+  }
+  // The border around a word has no margin at all.
+  constexpr double longest_word = 10;
+  if (std::max(std::abs(before), std::abs(behind)) < 0.1 * line.size &&
+      line.right - line.left < longest_word * line.size && !begins_column(line)) {
     paragraph.alignment = Alignment::Center;
     return;
   }
@@ -710,6 +717,33 @@ bool ParagraphFinder::is_alone_in_round_shape(const Line& line) const {
            return &lines_[i] != &line && same_frame(line, lines_[i]) &&
                   overlap(line, lines_[i]) > 0;
          });
+}
+
+/// A key to press, or the name of a function: its frame stays, whatever begins below it. The next
+/// cell of a table stands right above or below.
+bool ParagraphFinder::is_in_badge(const Line& line) const {
+  constexpr double exact = 0.1, widest_margin = 1.5;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const double middle = line.base + 0.3 * line.size;
+  return std::ranges::any_of(page_.badges, [&](const pdf::Rect& badge) {
+    const pdf::Rect frame = content::bounds(turn, badge);
+    const auto is_inside = [&](const Line& other) {
+      return same_frame(line, other) && !other.hidden && other.left < frame.right &&
+             other.right > frame.left && other.base > frame.bottom && other.base < frame.top;
+    };
+    const auto is_next_cell = [&](const pdf::Rect& it) {
+      constexpr double near = 1;
+      const pdf::Rect other = content::bounds(turn, it);
+      const double apart = std::max(other.bottom - frame.top, frame.bottom - other.top);
+      return std::abs(apart) < near && (std::abs(other.left - frame.left) < near ||
+                                        std::abs(other.right - frame.right) < near);
+    };
+    const double before = line.left - frame.left, after = frame.right - line.right;
+    return frame.bottom < middle && frame.top > middle && before > 0 &&
+           before < widest_margin * line.size && std::abs(before - after) < 2 * exact * line.size &&
+           std::ranges::count_if(lines_, is_inside) == 1 &&
+           std::ranges::none_of(page_.badges, is_next_cell);
+  });
 }
 
 /// The rule above or below a text, such as that of a header or of a picture's frame, tells what
