@@ -785,6 +785,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "allTheClocks\\(inTheGarden\\(OfTheHouse\\(April\\)\\), thirteen\\)) Tj T* (> "
        "count\\(clocks\\)) Tj ET",
        "> count(clocks)"},
+      {"items whose numbers stand in brackets, with an indent",
+       "BT /F 10 Tf 12 TL 20 300 Td (When the house is missing from the garden,) Tj 8 -12 Td "
+       "(\\(1\\) if it has no door, the mill will be taken; but) Tj T* (\\(2\\) if it has a yellow "
+       "door, the mill has to be) Tj -8 -12 Td (taken as well.) Tj ET",
+       "(1) if it has no door, the mill will be taken; but"},
       {"between a label and a number",
        "BT /F 10 Tf 1 0 0 1 20 300 Tm (ab cd) Tj 1 0 0 1 80 300 Tm (the house by the river and) Tj "
        "1 0 0 1 240 300 Tm (32) Tj 1 0 0 1 20 288 Tm (ab ef) Tj 1 0 0 1 80 288 Tm (the road to the "
