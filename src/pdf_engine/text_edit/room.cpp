@@ -880,6 +880,11 @@ std::optional<std::pair<double, double>> Room::edges_of_cell() const {
   return std::pair(from + padding, to - padding);
 }
 
+std::pair<double, double> Room::edges_around(double base) const {
+  return {std::max(std::min(text_left_, own_left_), left_end(base, own_left_, -INFINITY)),
+          std::min(std::max(text_right_, own_right_), right_end(base, own_right_, INFINITY))};
+}
+
 /// In a frame, or on the colour of a menu, a text keeps the same distance from both sides.
 double Room::margin_in_frame(double left) const {
   constexpr double widest = 4;

@@ -22,6 +22,8 @@ class Room {
   double margin_in_frame(double left) const;
   /// Where texts begin and end in the cell that it stands in, if that has drawn sides.
   std::optional<std::pair<double, double>> edges_of_cell() const;
+  /// Where the texts of the page begin and end, as far as a line at this height may reach.
+  std::pair<double, double> edges_around(double base) const;
   /// A line over a column, with the same middle as the text, tells how wide that is.
   std::optional<double> right_below_rule() const;
   /// The same for lines in the middle, which tell nothing about the page's margins.

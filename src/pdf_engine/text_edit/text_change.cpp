@@ -934,12 +934,16 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       for (const size_t piece : it.pieces) own_rules.push_back(model.page.rules[piece].box);
     }
   const Room room(model.page, model.lines(), paragraph, own_rules);
-  // Who wants a text in the middle or at a side means that of its cell.
-  if (edit.alignment && !edit.width && edit.move.length() == 0)
-    if (const auto cell = room.edges_of_cell()) {
-      std::tie(setting.left, setting.right) = *cell;
+  // Who wants a text in the middle or at a side means that of its cell, or of the page.
+  if (setting.alignment != paragraph.alignment && !edit.width && edit.move.length() == 0) {
+    auto edges = room.edges_of_cell();
+    if (!edges && setting.lines == 1 && setting.right < first.right + first.size)
+      edges = room.edges_around(first.base);
+    if (edges) {
+      std::tie(setting.left, setting.right) = *edges;
       for (Row& row : set.rows) row.left = setting.left;
     }
+  }
   if (setting.lines > 1 && setting.wraps && !setting.has_edge && !setting.anew &&
       setting.alignment == Alignment::Left)
     setting.right = right_in_column(model, paragraph, room, setting.blank);

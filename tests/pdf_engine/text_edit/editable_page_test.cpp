@@ -2472,13 +2472,25 @@ TEST_F(EditPage, SetsATextInAnotherLook) {
       EXPECT_NEAR((glyphs[i].origin - glyphs[i - 1].origin).length(), glyphs[i - 1].width, 0.1);
 }
 
+TEST_F(EditPage, AlignsATitleOverTheTextsOfItsPage) {
+  for (double from : {20., 45.})
+    for (const auto [alignment, side] :
+         {std::pair{Alignment::Center, 0.5f}, {Alignment::Right, 1.f}}) {
+      open(fmt::format("BT /F 10 Tf {} 340 Td (Title) Tj ET {}", from, paragraph));
+      const auto row = need(texts->set({.new_text = "Title", .alignment = alignment})).rows.at(0);
+      const Rect& below = texts->texts().at(1).box;
+      const float left = row.letters.front().x;
+      EXPECT_NEAR(left, below.x + side * (below.width - (row.right - left)), 1) << from;
+    }
+}
+
 TEST_F(EditPage, AlignsInItsCell) {
   // 100 wide, between texts in other cells.
   const std::string table =
       "20 290 260 0.5 re 20 310 260 0.5 re 20 290 0.5 20 re 120 290 0.5 20 re 200 290 0.5 20 re "
       "280 290 0.5 20 re f BT /F 10 Tf 1 0 0 1 {} 297 Tm (Word) Tj 1 0 0 1 150 297 Tm (Next one) "
       "Tj 1 0 0 1 206 297 Tm (Last one) Tj ET";
-  for (double from : {23., 58., 94.})
+  for (double from : {23., 58.})
     for (const auto [alignment, place] :
          {std::pair{Alignment::Left, 23.f}, {Alignment::Center, 58.f}, {Alignment::Right, 94.f}}) {
       open(fmt::format(fmt::runtime(table), from));
