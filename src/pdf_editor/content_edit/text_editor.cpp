@@ -26,7 +26,7 @@ const Hsla on_page_red = rgb(0xd70a0f);
 
 TextWish without_text(TextWish wish) {
   wish.new_text.clear();
-  wish.may_overlap = false;
+  wish.may_overlap = wish.any_font = false;
   return wish;
 }
 

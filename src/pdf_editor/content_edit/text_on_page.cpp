@@ -6,6 +6,7 @@
 #include "foundation/trim.h"
 #include "foundation/utf8.h"
 #include "framework/app.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/fonts/composed_text.h"
@@ -133,10 +134,17 @@ const TextOnPage::Rows& TextOnPage::rows(std::string_view text) {
 bool TextOnPage::set_rows(std::string_view text) {
   if (is_new()) return set_new_text(text);
   wish_.new_text = text;
-  wish_.may_overlap = false;
+  wish_.may_overlap = wish_.any_font = false;
   auto set = content_->set(wish_);
   overlaps_ = false;
-  if (!set && set.error().kind == engine::EngineError::Kind::TextWouldMoveOthers) {
+  unlike_.clear();
+  using Kind = engine::EngineError::Kind;
+  if (!set && set.error().kind == Kind::NoLikeFont) {
+    unlike_ = set.error().text;
+    wish_.any_font = true;
+    set = content_->set(wish_);
+  }
+  if (!set && set.error().kind == Kind::TextWouldMoveOthers) {
     wish_.may_overlap = true;
     set = content_->set(wish_);
     overlaps_ = set.has_value();
@@ -147,8 +155,16 @@ bool TextOnPage::set_rows(std::string_view text) {
   return true;
 }
 
-foundation::TextKey TextOnPage::warning() const {
-  return is_new() || covers_text_below_ ? "edit.overlaps"_text : "edit.no_room"_text;
+SharedString TextOnPage::warning() const {
+  SharedString text;
+  if (overlaps_)
+    text = tr(is_new() || covers_text_below_ ? "edit.overlaps"_text : "edit.no_room"_text);
+  if (unlike_.empty()) return text;
+  const SharedString unlike =
+      document::change_failure({engine::EngineError::Kind::NoLikeFont, unlike_});
+  // Both end with what to do.
+  if (!overlaps_) text = tr("edit.keep_letters");
+  return SharedString(unlike.str() + " " + text.str());
 }
 
 text_edit::AddText TextOnPage::added(std::string text) const {
@@ -258,6 +274,7 @@ std::optional<engine::DocumentEdit> TextOnPage::edit(std::string text) const {
   TextWish wish = wish_, untouched{.text = wish_.text, .new_text = old().text};
   wish.new_text = std::move(text);
   untouched.may_overlap = wish.may_overlap = overlaps_;
+  untouched.any_font = wish.any_font = !unlike_.empty();
   if (wish.size > 0 && std::abs(wish.size - old().size) <= 0.01f) wish.size = 0;
   if (std::abs(wish.moved.x) + std::abs(wish.moved.y) <= 0.01f) wish.moved = {};
   auto forget_if = [](auto& wished, const auto& old) {

@@ -122,11 +122,14 @@ void Bonds::add_fraction(const pdf::Rect& bar) {
       is_side_of_frame(bar))
     return;
   bool above = false, below = false;
+  double left = INFINITY, right = -INFINITY;
   for (const size_t i : others_) {
     const Line& line = lines_[i];
     if (line.left < bar.left - exact * size_ || line.right > bar.right + exact * size_) continue;
-    above |= line.base > bar.top && line.base < bar.top + highest * size_;
-    below |= line.base < bar.bottom && line.base > bar.bottom - deepest * size_;
+    const bool is_above = line.base > bar.top && line.base < bar.top + highest * size_,
+               is_below = line.base < bar.bottom && line.base > bar.bottom - deepest * size_;
+    above |= is_above, below |= is_below;
+    if (is_above || is_below) left = std::min(left, line.left), right = std::max(right, line.right);
   }
   // The text may be one of them.
   const Line& own = lines_[paragraph_.lines[0]];
@@ -136,6 +139,9 @@ void Bonds::add_fraction(const pdf::Rect& bar) {
                          (own.base > bar.top ? below && own.base < bar.top + highest * size_
                                              : above && own.base > bar.bottom - deepest * size_);
   }
+  // An arrow goes on beside its names.
+  constexpr double longer = 1.5;
+  if (above && below && bar.width() - (right - left) > longer * size_) return;
   if (above && below) parts_.push_back({bar, bar.bottom, true, false}), bars_.push_back(bar);
 }
 
@@ -206,6 +212,11 @@ std::optional<double> Bonds::part_beside(const pdf::Rect& ink, double base, bool
         (!part.hangs && !part.is_sign && std::abs(part.base - base) < raised * size_))
       continue;
     const double at = behind ? part.ink.left : part.ink.right;
+    // The tip of an arrow touches a box, not the name in it.
+    constexpr double much_higher = 3;
+    if (has_side_between(page_, lines_[paragraph_.lines[0]], behind ? ink.right : at - 0.2 * size_,
+                         behind ? at + 0.2 * size_ : ink.left, much_higher))
+      continue;
     if (!edge || (behind ? at < *edge : at > *edge)) edge = at;
   }
   return edge;

@@ -15,6 +15,7 @@ struct Letter {
   size_t anchor = nothing;     ///< fresh: it is written in front of this letter of the page,
   bool behind = false;         ///< or right behind it
   size_t character = nothing;  ///< its place in the paragraph's text; none: a hyphen that divides
+  bool is_same = false;        ///< fresh: what the letter in front of which it is written said
   double x = 0;                ///< from the left end of its word
   double lift = 0;             ///< above the base line
   double width = 0;
@@ -53,6 +54,8 @@ struct Row {
   bool changed = false;      ///< stands in another place than before, or with other words
 };
 
+class WordDivision;
+
 /// How a paragraph is set.
 struct Setting {
   Alignment alignment = Alignment::Left;
@@ -61,22 +64,24 @@ struct Setting {
   double raised = 0;  ///< how much higher that is than it was
   double bottom = 0;  ///< and of its last
   double leading = 0;
-  double size = 0;            ///< of its letters
-  double blank = 0;           ///< between words that nothing stretched
-  size_t lines = 1;           ///< that it had
-  bool is_numbering = false;  ///< a number above or below others
-  bool ends_header = false;   ///< it stands by itself at the right end of a header or footer
-  bool has_edge = false;      ///< its column is known for sure
-  bool wraps = false;         ///< some of its rows were full; else each is a line by itself
-  bool by_hand = false;       ///< each row ends where its writer wanted, not at the margin
-  bool is_program = false;    ///< set in letters of one width
-  bool may_overlap = false;   ///< whatever lies beside and below it
-  bool is_formula = false;    ///< no row of it goes on below
-  bool moves = false;         ///< all of it goes to another place afterwards
-  bool is_label = false;      ///< in the middle of a box: no row of it stays empty
+  double size = 0;               ///< of its letters
+  double blank = 0;              ///< between words that nothing stretched
+  size_t lines = 1;              ///< that it had
+  bool is_numbering = false;     ///< a number above or below others
+  bool ends_header = false;      ///< it stands by itself at the right end of a header or footer
+  bool has_edge = false;         ///< its column is known for sure
+  bool wraps = false;            ///< some of its rows were full; else each is a line by itself
+  bool by_hand = false;          ///< each row ends where its writer wanted, not at the margin
+  bool is_program = false;       ///< set in letters of one width
+  bool may_overlap = false;      ///< whatever lies beside and below it
+  bool is_formula = false;       ///< no row of it goes on below
+  bool moves = false;            ///< all of it goes to another place afterwards
+  bool stays_in_middle = false;  ///< of its place, however close it comes to others
+  bool is_label = false;         ///< in the middle of a box: no row of it stays empty
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment
   double left = 0;    ///< anew: of its column
   std::optional<double> rest_left = {};  ///< of rows behind the first, where that is indented
+  WordDivision* division = nullptr;      ///< at the ends of full rows, which else had holes
 };
 
 enum class LayoutError : uint8_t { NoRoom };

@@ -30,6 +30,7 @@ struct Line {
   bool mirrored = false;
   bool leftwards = false;       ///< most of its letters are read from right to left
   bool has_own_hyphen = false;  ///< at its end, and the next line goes on with the same word
+  bool ends_name = false;       ///< with "/" or "_": what follows is set in another font
   bool divides_word = false;    ///< its hyphen does, although capitals follow: "WITH-" and "OUT"
 
   double x(Place p) const { return dot(along, p); }
@@ -79,6 +80,11 @@ bool is_minus(const Line& line, const pdf::Rect& rule);
 /// The one that belongs to this line and nothing else, in PageText::rules: charts have them whose
 /// fonts lack the sign.
 size_t find_minus(const PageText& page, const std::vector<Line>& lines, const Line& line);
+
+/// Whether the side of a box, so many times as high as the letters of the line, stands between two
+/// places on it.
+bool has_side_between(const PageText& page, const Line& line, double from, double to,
+                      double high = 1.2);
 
 /// A gap this wide, in sizes of the font, separates words; a wider one is as good as a tab.
 inline constexpr double word_gap = 0.15, tab_gap = 0.9;

@@ -697,7 +697,7 @@ void Room::find_fraction(const pdf::Rect& own) {
 /// Cells of one row, and the rest of a line behind a wide gap. What stands in another column begins
 /// where more lines do.
 void Room::find_neighbours(const pdf::Rect& own) {
-  constexpr double widest_gap = 1.4, closest = 0.35;
+  constexpr double widest_gap = 1.4, closest = 0.35, beside = 0.6;
   const Line& first = lines_[paragraph_.lines[0]];
   const auto runs_along = [&](const Line& line) {
     return !line.hidden && dot(line.along, first.along) > 0.99;
@@ -719,10 +719,11 @@ void Room::find_neighbours(const pdf::Rect& own) {
       continue;
     for (const size_t own_line : paragraph_.lines) {
       const Line& before = lines_[own_line];
-      if (std::abs(before.base - line.base) > 0.1 * size_ || line.left < before.right) continue;
       // What stands beside one of its lines is the next column for all of them.
-      if (paragraph_.lines.size() > 1 && line.left > own.right)
+      if (paragraph_.lines.size() > 1 && line.left > own.right &&
+          std::abs(before.base - line.base) < beside * size_)
         next_column_ = std::min(next_column_, line.left - closest * size_);
+      if (std::abs(before.base - line.base) > 0.1 * size_ || line.left < before.right) continue;
       if (line.left < own.right - size_ ||
           (line.left < before.right + widest_gap * size_ && !begins_column(line)))
         shared_bases_.push_back(before.base);
@@ -749,8 +750,11 @@ bool Room::goes_on() const {
     constexpr double small = 0.8, word_gap = 0.5;
     const double close = is_large ? 1.6 : other.size < small * line.size ? word_gap : 0.3;
     const double overlap = std::min(box.top, own.top) - std::max(box.bottom, own.bottom);
-    return &other != &line && !other.hidden && std::abs(own.left - box.right) < close * line.size &&
-           overlap > least_overlap * std::min(line.size, other.size);
+    return &other != &line && !other.hidden && dot(other.along, line.along) > 0.99 &&
+           std::abs(own.left - box.right) < close * line.size &&
+           overlap > least_overlap * std::min(line.size, other.size) &&
+           // Names that fill their boxes nearly touch the next one's.
+           !has_side_between(page_, line, box.right, own.left);
   };
   return std::ranges::any_of(lines_, ends_here) ||
          (!has_minus_ && std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
@@ -807,6 +811,19 @@ double Room::left_end(double base, double from, double wanted) const {
     if (lies_across(box, base, from)) end = closest = from;
   });
   return std::min({end, std::max(closest, first_of_column(base)), from});
+}
+
+double Room::free_beside(double base, double left, double right) const {
+  constexpr double to_text = 0.35, to_line = 0.05;
+  double side =
+      std::min({area_.right - right, left - area_.left, border_right_ - right, next_column_ - right,
+                left - border_left_, inside_.right - right, left - inside_.left});
+  for_each_beside(base, [&](const Box& box) {
+    const bool is_behind = box.box.left + box.box.right > left + right;
+    const double gap = is_behind ? box.box.left - right : left - box.box.right;
+    side = std::min(side, gap - std::min(box.distance, (box.base ? to_text : to_line) * size_));
+  });
+  return std::max(side, 0.);
 }
 
 /// Where the longest of the numbers above and below begins, which end where this one does.
@@ -880,11 +897,6 @@ std::optional<std::pair<double, double>> Room::edges_of_cell() const {
   return std::pair(from + padding, to - padding);
 }
 
-std::pair<double, double> Room::edges_around(double base) const {
-  return {std::max(std::min(text_left_, own_left_), left_end(base, own_left_, -INFINITY)),
-          std::min(std::max(text_right_, own_right_), right_end(base, own_right_, INFINITY))};
-}
-
 /// In a frame, or on the colour of a menu, a text keeps the same distance from both sides.
 double Room::margin_in_frame(double left) const {
   constexpr double widest = 4;
@@ -902,6 +914,12 @@ double Room::usual_margin(double left) const {
   if (margin > widest * area_.width())
     margin = std::min(text_left_ - area_.left, widest * area_.width());
   return std::max(text_right_, area_.right - std::max(margin, 2 * size_));
+}
+
+double Room::usual_beginning() const {
+  constexpr double widest = 0.12;
+  return area_.left +
+         std::max(std::min(text_left_ - area_.left, widest * area_.width()), 2 * size_);
 }
 
 std::optional<double> Room::right_below_rule() const {
@@ -1000,9 +1018,9 @@ bool Room::is_traced(size_t glyph) const {
   const double left = left_of(glyph), right = left + letter.width;
   const double base = base_of(glyph);
   // Or its shadow is a picture.
-  const auto is_shadow = [&](const ShownPicture& picture) {
-    constexpr double blur = 0.7, highest = 2.4;
-    const pdf::Rect box = content::bounds(turn_, picture.box());
+  const auto is_shadow = [&](const pdf::Rect& on_page) {
+    constexpr double blur = 0.8, highest = 2.4;
+    const pdf::Rect box = content::bounds(turn_, on_page);
     return box.height() < highest * size && box.bottom < base && box.top > base + 0.5 * size &&
            std::ranges::any_of(paragraph_.lines, [&](size_t i) {
              return std::abs(lines_[i].base - base) < 0.1 * size &&
@@ -1010,7 +1028,9 @@ bool Room::is_traced(size_t glyph) const {
                     std::abs(box.right - lines_[i].right) < blur * size;
            });
   };
-  if (std::ranges::any_of(page_.pictures, is_shadow)) return true;
+  if (std::ranges::any_of(page_.pictures, is_shadow, &ShownPicture::box) ||
+      std::ranges::any_of(page_.blurs, is_shadow))
+    return true;
   // The rest of its word would not follow.
   const auto touches = [&](const pdf::Rect& box) {
     constexpr double near = 0.1;
@@ -1062,6 +1082,28 @@ bool Room::is_piece_of_bracket(size_t glyph) const {
 }
 
 /// Small figures in the middle above or below a sum, which hangs down from its own place.
+bool Room::breaks_bracket(const Row& row) const {
+  constexpr double high = 1.8, slack = 0.05;
+  if (paragraph_.lines.size() < 2) return false;
+  const auto is_high = [&](size_t glyph) {
+    const std::u32string& text = page_.glyphs[glyph].text;
+    return page_.shown[page_.glyphs[glyph].shown].size > high * size_ &&
+           (text.empty() || !u_isalnum(static_cast<UChar32>(text.front())));
+  };
+  const auto meets = [&](size_t glyph) {
+    const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
+    return std::ranges::any_of(row.words, [&](const Word& word) {
+      const auto own = std::ranges::find(word.letters, glyph, &Letter::glyph);
+      if (own != word.letters.end()) return std::abs(word.left + own->x - left) > slack * size_;
+      return word.left < right - slack * size_ && word.left + word.width > left + slack * size_;
+    });
+  };
+  return std::ranges::any_of(paragraph_.lines, [&](size_t line) {
+    return std::ranges::any_of(lines_[line].glyphs,
+                               [&](size_t glyph) { return is_high(glyph) && meets(glyph); });
+  });
+}
+
 bool Room::has_limits(size_t glyph) const {
   constexpr double small = 0.85, reach = 0.6, above = 0.9, below = 2.8;
   if (!is_large_sign(glyph)) return false;

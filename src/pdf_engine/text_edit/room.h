@@ -18,12 +18,12 @@ class Room {
   double left_end(double base, double from, double wanted) const;
   /// Where texts on this page end, or would if its margins were equal.
   double usual_margin(double left) const;
+  /// Where they begin, for texts that stand elsewhere.
+  double usual_beginning() const;
   /// The same in a frame, or on the colour of a menu; infinitely far where it stands in none.
   double margin_in_frame(double left) const;
   /// Where texts begin and end in the cell that it stands in, if that has drawn sides.
   std::optional<std::pair<double, double>> edges_of_cell() const;
-  /// Where the texts of the page begin and end, as far as a line at this height may reach.
-  std::pair<double, double> edges_around(double base) const;
   /// A line over a column, with the same middle as the text, tells how wide that is.
   std::optional<double> right_below_rule() const;
   /// The same for lines in the middle, which tell nothing about the page's margins.
@@ -42,6 +42,8 @@ class Room {
   bool ends_column(double base, double right) const;
   /// Whether they begin there, or `enough` lines on one side do.
   bool begins_column(double base, double left, size_t enough = 0) const;
+  /// How far a label may grow at both ends, closer to others than words that flow.
+  double free_beside(double base, double left, double right) const;
   /// Whether both ends of a line are equally far from what surrounds it, as in a circle.
   bool is_in_middle(double base, double left, double right) const;
   /// The same for a label between the upper and the lower edge of its box.
@@ -70,6 +72,9 @@ class Room {
   bool is_large_sign(size_t glyph) const;
   /// Large brackets are built of pieces, one below the other.
   bool is_piece_of_bracket(size_t glyph) const;
+  /// Whether a row would run into a bracket that is as high as several rows of the text, or move
+  /// it.
+  bool breaks_bracket(const Row& row) const;
   /// Whether a drawing traces the letter: it would stay when the text changes.
   bool is_traced(size_t glyph) const;
   /// Whether a drawn "°" or "…" behind the letter would stand apart from these rows.

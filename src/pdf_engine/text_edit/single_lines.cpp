@@ -237,7 +237,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                                              : Alignment::Left;
     return;
   }
-  if (is_alone_in_round_shape(line)) {
+  if (is_alone_in_round_shape(line) || is_in_badge(line)) {
     paragraph.alignment = Alignment::Center;
     return;
   }
@@ -267,11 +267,20 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Center;
     return;
   }
+  // The border around a word has no margin at all.
+  constexpr double longest_word = 10;
+  if (std::max(std::abs(before), std::abs(behind)) < 0.1 * line.size &&
+      line.right - line.left < longest_word * line.size && !begins_column(line)) {
+    paragraph.alignment = Alignment::Center;
+    return;
+  }
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
   if (runs_across_page(page_, line)) return;
-  const bool is_number = is_figure(line);
+  // Formulas consist of signs, too, but are longer.
+  constexpr double longest_number = 15;
+  const bool is_number = is_figure(line) && line.right - line.left < longest_number * line.size;
   if (is_number && has_unit_behind(line)) {
     paragraph.alignment = Alignment::Right;
     return;
@@ -328,6 +337,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // Another number is as long as this one.
   bool has_twin = false;
   bool begins_as_number = false;  // which is longer or shorter
+  size_t begin_close = 0;         // to the same place, but begin with other signs
   bool heads_figures = false;
   bool ends_as_alike = false;                               // not only a smaller text
   double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
@@ -346,6 +356,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Large letters stand a little further in.
     const double in = 0.08 * std::abs(line.size - other.size);
     if (left <= exact + in && right > apart) lefts.add(line, other);
+    begin_close += left < 0.3 * line.size && std::abs(other.base - line.base) < 12 * line.size;
     // Bold letters of a block may begin a little further left.
     const bool is_next = std::abs(other.base - line.base) < 2 * line.size;
     begins_block |= left < 0.1 * line.size && is_next;
@@ -431,6 +442,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                           lefts.sum() >= (ends_as_alike ? a_few : 1);
   // Or several others begin there, too, and none but that one ends at this place.
   constexpr int several_around = 5, one_far_away = 2;
+  constexpr size_t several_close = 3;
   const bool is_entry = !is_number && lefts.sum() >= several_around &&
                         rights.next <= one_neighbour && rights.others <= one_far_away;
   // The title of a slide has the middle of one other line by accident.
@@ -492,7 +504,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   else if (rights.sum() > 0 && rights.sum() >= centres.sum() && is_typewriter && !is_figure(line) &&
            (rights.next <= one_neighbour || line.text.find(U' ') != line.text.npos))
     paragraph.alignment = Alignment::Left;
-  // One far away ends there by accident, unless the line stands at the right.
+  // One far away ends there by accident, unless the line stands at the right,
+  else if (!is_number && begin_close >= several_close && rights.next == 0 &&
+           rights.others <= one_far_away && centres.sum() <= rights.sum())
+    paragraph.alignment = Alignment::Left;
+  // or others begin near its own beginning.
   else if (rights.sum() > (line.left < (area.left + area.right) / 2 ? 1 : 0) &&
            rights.sum() >= centres.sum())
     paragraph.alignment = Alignment::Right;
@@ -701,6 +717,33 @@ bool ParagraphFinder::is_alone_in_round_shape(const Line& line) const {
            return &lines_[i] != &line && same_frame(line, lines_[i]) &&
                   overlap(line, lines_[i]) > 0;
          });
+}
+
+/// A key to press, or the name of a function: its frame stays, whatever begins below it. The next
+/// cell of a table stands right above or below.
+bool ParagraphFinder::is_in_badge(const Line& line) const {
+  constexpr double exact = 0.1, widest_margin = 1.5;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const double middle = line.base + 0.3 * line.size;
+  return std::ranges::any_of(page_.badges, [&](const pdf::Rect& badge) {
+    const pdf::Rect frame = content::bounds(turn, badge);
+    const auto is_inside = [&](const Line& other) {
+      return same_frame(line, other) && !other.hidden && other.left < frame.right &&
+             other.right > frame.left && other.base > frame.bottom && other.base < frame.top;
+    };
+    const auto is_next_cell = [&](const pdf::Rect& it) {
+      constexpr double near = 1;
+      const pdf::Rect other = content::bounds(turn, it);
+      const double apart = std::max(other.bottom - frame.top, frame.bottom - other.top);
+      return std::abs(apart) < near && (std::abs(other.left - frame.left) < near ||
+                                        std::abs(other.right - frame.right) < near);
+    };
+    const double before = line.left - frame.left, after = frame.right - line.right;
+    return frame.bottom < middle && frame.top > middle && before > 0 &&
+           before < widest_margin * line.size && std::abs(before - after) < 2 * exact * line.size &&
+           std::ranges::count_if(lines_, is_inside) == 1 &&
+           std::ranges::none_of(page_.badges, is_next_cell);
+  });
 }
 
 /// The rule above or below a text, such as that of a header or of a picture's frame, tells what

@@ -302,6 +302,36 @@ TEST_F(EditToolTest, OneClickIsNoAnswerToTheWarningThatItBrings) {
   wait_for_change();
 }
 
+TEST_F(EditToolTest, SaysWhichLettersWouldLookForeign) {
+  open(pdf::small_pdf(
+      {"<< /Type /Catalog /Pages 2 0 R >>",
+       "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 612 612] >>",
+       "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> >>",
+       pdf::stream_object("", "BT /F 24 Tf 72 512 Td (cab) Tj ET"),
+       // All its letters are blocks.
+       "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] "
+       "/FirstChar 97 /LastChar 99 /Widths [600 600 600] /Resources << >> /Encoding << "
+       "/Differences [97 /a /b /c] >> /CharProcs << /a 6 0 R /b 6 0 R /c 6 0 R >> >>",
+       pdf::stream_object("", "600 0 d0 0 0 600 700 re f")}));
+  auto panel = pages->desktop.show([this](Window&) -> Element { return host->tool(); }, {284, 800});
+  click(0, {90, 92});
+  pages->desktop.wait_until([&] { return is_open(); });
+  window().press("ctrl-a").type("cow");
+  const auto apply = [&] {
+    pages->desktop.advance(1s);
+    click(0, {400, 400});
+    pages->desktop.settle();
+  };
+  apply();
+  EXPECT_TRUE(host->is_editing());
+  EXPECT_FALSE(text().contains("cow"));
+  const std::string why = panel.text();
+  EXPECT_TRUE(why.contains("has no “o”, “w”, and")) << why;
+  apply();
+  wait_for_change();
+  EXPECT_TRUE(text().contains("cow"));
+}
+
 TEST_F(EditToolTest, ALongNewTextGoesOnBelowAtTheEdgeOfThePage) {
   open(viewer::numbered_pages(1));
   auto panel = pages->desktop.show([this](Window&) -> Element { return host->tool(); }, {284, 800});
