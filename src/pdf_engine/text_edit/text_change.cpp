@@ -1016,6 +1016,10 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (paragraph.lines.size() == 1 && paragraph.alignment == Alignment::Left && !setting.anew)
     setting.rest_left = left_below(model, first);
   if (edit.style.scale != 1) setting.leading *= edit.style.scale, setting.size *= edit.style.scale;
+  // Its longest line has room as before.
+  if (setting.anew && setting.lines > 1 && paragraph.alignment == Alignment::Left)
+    for (size_t line : paragraph.lines)
+      setting.right = std::max(setting.right, model.lines()[line].right);
   if (edit.width) setting.right = setting.left + *edit.width;
   if (setting.anew) {
     for (Row& row : *rows) row.edited = true;

@@ -2679,6 +2679,18 @@ TEST_F(EditPage, SetsATextInAnotherLook) {
       EXPECT_NEAR((glyphs[i].origin - glyphs[i - 1].origin).length(), glyphs[i - 1].width, 0.1);
 }
 
+TEST_F(EditPage, KeepsTheLinesOfARaggedTextThatIsAligned) {
+  open(
+      "BT /F 6 Tf 7 TL 20 300 Td (thank you for your letter of 3 May. We have looked at the "
+      "figures for the second quarter and) Tj T* (found that the costs for water have gone up by "
+      "12 "
+      "percent, while the income from plant sales) Tj T* (has stayed the same as in the year "
+      "before. The board will talk about this in its next meeting.) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  for (Alignment alignment : {Alignment::Center, Alignment::Right})
+    EXPECT_EQ(need(texts->set({.new_text = text, .alignment = alignment})).rows.size(), 3u);
+}
+
 TEST_F(EditPage, AlignsInItsCell) {
   // 100 wide, between texts in other cells.
   const std::string table =
