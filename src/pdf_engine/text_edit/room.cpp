@@ -825,7 +825,10 @@ double Room::free_beside(double base, double left, double right) const {
   for_each_beside(base, [&](const Box& box) {
     const bool is_behind = box.box.left + box.box.right > left + right;
     const double gap = is_behind ? box.box.left - right : left - box.box.right;
-    side = std::min(side, gap - std::min(box.distance, (box.base ? to_text : to_line) * size_));
+    // But not closer to the side of its frame.
+    const bool is_side = !box.base && box.box.height() > size_;
+    const double closest = is_side ? box.distance : (box.base ? to_text : to_line) * size_;
+    side = std::min(side, gap - std::min(box.distance, closest));
   });
   return std::max(side, 0.);
 }
