@@ -109,7 +109,7 @@ void EditTool::add_text_controls(Container& to) {
   const bool has_lines = text.has_lines() || editor_->value().contains('\n');
   to.child(heading(has_lines ? "edit.paragraph"_text : "edit.line"_text));
   if (text.has_lines()) to.child(ui::panel::note(tr("edit.paragraph_hint")));
-  if (warned_ && text.overlaps()) to.child(ui::panel::warning(tr(text.warning())));
+  if (warned_.any() && text.warnings().any()) to.child(ui::panel::warning(text.warning()));
   auto wish = [this](auto f) {
     return listener([this, f](auto&&... value) {
       editor_.update([&](TextEditor& it) {

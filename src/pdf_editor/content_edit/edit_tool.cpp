@@ -413,7 +413,7 @@ void EditTool::show_editor(Entity<TextEditor> editor) {
   undone_ = {};
   applied_ = {};
   hovered_.reset();
-  warned_ = false;
+  warned_ = {};
   editor_ = std::move(editor);
   editor_.update([&](TextEditor& it) {
     it.pass_wheel_to([viewer = viewer_](const WheelEvent& event) {
@@ -422,8 +422,8 @@ void EditTool::show_editor(Entity<TextEditor> editor) {
   });
   subscribe<EditorWish>(editor_, [this](const EditorWish& wish) { hear(wish); });
   observe(editor_, [this] {
-    if (warned_ && editor_ && !editor_->is_frozen() && !editor_->text().overlaps())
-      warned_ = false, take_warning_back();
+    if (warned_.any() && editor_ && !editor_->is_frozen() && !editor_->text().warnings().any())
+      warned_ = {}, take_warning_back();
     notify();
   });
   notify();
@@ -518,7 +518,7 @@ void EditTool::redo_typing(Window& window) {
 void EditTool::reopen(Entity<TextEditor> editor, Window& window) {
   applied_ = {};
   hovered_.reset();
-  warned_ = false;
+  warned_ = {};
   editor_ = std::move(editor);  // heard as before
   editor_.update([&](TextEditor& it) { it.focus(window); });
   notify();
@@ -532,12 +532,12 @@ void EditTool::focus_pages(const TextEditor& ended) {
 }
 
 void EditTool::take_warning_back() {
-  if (const auto* said = ui::Notice::current();
-      said && (said->text == tr("edit.overlaps") || said->text == tr("edit.no_room")))
+  if (const auto* said = ui::Notice::current(); said && said->text == warning_)
     ui::Notice::dismiss();
 }
 
-/// False if the user must look first: the text would run into another one, or was refused.
+/// False if the user must look first: the text would run into another one, has letters of another
+/// look, or was refused.
 Task<bool> EditTool::apply_text(Then then) {
   const auto turn = co_await applying_.next();
   Entity<TextEditor> editor = editor_;
@@ -549,17 +549,19 @@ Task<bool> EditTool::apply_text(Then then) {
     close_editor();
     co_return true;
   }
-  const auto look_again = [&](bool tells, foundation::TextKey why) {
-    if (tells) ui::Notice::show({.text = tr(why), .window = pages_window_});
+  const auto look_again = [&](bool tells, SharedString why) {
+    if (tells) ui::Notice::show({.text = std::move(why), .window = pages_window_});
     pages_window_.update([&](Window& it) { editor.update([&](TextEditor& e) { e.focus(it); }); });
     notify();
   };
   if (editor->text().brings_leftwards(editor->value())) {
-    look_again(true, "edit.no_leftwards"_text);
+    look_again(true, tr("edit.no_leftwards"));
     co_return false;
   }
-  if (editor->text().overlaps() && !std::exchange(warned_, true)) {
-    look_again(!has_panel_, editor->text().warning());
+  const auto [overlaps, is_unlike] = editor->text().warnings();
+  if ((overlaps && !warned_.overlaps) || (is_unlike && !warned_.is_unlike)) {
+    warned_ = {overlaps, is_unlike};
+    look_again(!has_panel_, warning_ = editor->text().warning());
     co_return false;
   }
   // It stays in sight until the page shows the same.
@@ -644,12 +646,12 @@ std::optional<EditTool::Writing> EditTool::writing() const {
 
 // Who saves wants what was typed to be in the file, also where it runs into other text.
 Task<bool> EditTool::commit() {
-  warned_ = true;
+  warned_ = {true, true};
   co_return co_await apply_text();
 }
 
 Task<bool> EditTool::commit_and_go_on() {
-  warned_ = true;
+  warned_ = {true, true};
   co_return co_await apply_text(Then::GoOn);
 }
 

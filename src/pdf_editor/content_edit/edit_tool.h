@@ -94,7 +94,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   Task<void> toggle_adding();
   void open_editor(TextOnPage text, std::optional<framework::Point> caret);
   void show_editor(framework::Entity<TextEditor> editor);
-  static void take_warning_back();
+  void take_warning_back();
   Task<void> show_backdrop(framework::Entity<TextEditor> editor);
   void hear(EditorWish wish);
   void close_editor();
@@ -126,7 +126,8 @@ class EditTool : public tool::Tool, public viewer::Writer {
   engine::PageTable undone_in_;
   framework::Entity<TextEditor> applied_;  ///< drawn until the page's new picture is there
   foundation::Turns applying_;
-  bool warned_ = false;
+  TextOnPage::Warnings warned_;  ///< what the user knows
+  SharedString warning_;         ///< the notice that said so
   bool has_panel_ = true;
   std::optional<ChosenPicture> picture_;
   bool changes_picture_ = false;  ///< its new place is known once that is done

@@ -26,7 +26,7 @@ const Hsla on_page_red = rgb(0xd70a0f);
 
 TextWish without_text(TextWish wish) {
   wish.new_text.clear();
-  wish.may_overlap = false;
+  wish.may_overlap = wish.any_font = false;
   return wish;
 }
 
@@ -37,7 +37,8 @@ SharedString size_text(float size) {
 }
 
 float stepped_size(float size, float by) {
-  return std::clamp(std::round((size + by) * 2), 4.f, 800.f) / 2;
+  // Titles of posters may be larger than the limit already.
+  return std::clamp(std::round((size + by) * 2) / 2, std::min(2.f, size), std::max(400.f, size));
 }
 
 TextEditor::TextEditor(TextOnPage text)

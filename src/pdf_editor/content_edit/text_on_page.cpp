@@ -4,9 +4,12 @@
 #include <cmath>
 
 #include "foundation/trim.h"
+#include "foundation/utf8.h"
 #include "framework/app.h"
+#include "pdf_editor/document/messages.h"
 #include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/fonts/composed_text.h"
 
 namespace pdf_editor::content_edit {
 
@@ -25,6 +28,34 @@ std::string folded(std::string_view name) {
     if (std::isalnum(static_cast<unsigned char>(c)) || c < 0)
       key += static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
   return key;
+}
+
+/// A text with boxes for the letters that cannot be written.
+struct Boxed {
+  std::string text;
+  std::vector<size_t> places;  ///< of each of its bytes in what was typed, and of its end
+};
+
+Boxed with_boxes(std::string_view typed, std::string_view old) {
+  const std::u32string known = foundation::to_utf32(old);
+  const auto runs_otherwise = [&](char32_t letter) {
+    return (engine::is_read_leftwards(letter) || pdf::fonts::changes_in_word(letter)) &&
+           !known.contains(letter);
+  };
+  // Or no font has them: it is one that is new and not Latin.
+  constexpr char32_t behind_latin = 0x250;
+  const bool is_clear = std::ranges::any_of(foundation::to_utf32(typed), runs_otherwise);
+  Boxed boxed;
+  for (std::string_view left = typed; !left.empty();) {
+    const size_t place = typed.size() - left.size();
+    const char32_t letter = foundation::take_character(left);
+    const bool is_missing =
+        is_clear ? runs_otherwise(letter) : letter >= behind_latin && !known.contains(letter);
+    foundation::add_character(boxed.text, is_missing ? U'□' : letter);
+    boxed.places.resize(boxed.text.size(), place);
+  }
+  boxed.places.push_back(typed.size());
+  return boxed;
 }
 
 }  // namespace
@@ -87,24 +118,53 @@ const TextOnPage::Rows& TextOnPage::rows(std::string_view text) {
   if (text_ == text) return rows_;
   text_ = text;
   ++revision_;
-  if (is_new()) return set_new_text(text), rows_;
+  if (set_rows(text)) return rows_;
+  // Whoever types on has to see that, though the change is refused later.
+  const Boxed boxed = with_boxes(text, old().text);
+  if (set_rows(boxed.text))
+    for (EditablePage::Row& row : rows_) {
+      row.start = boxed.places[row.start], row.end = boxed.places[row.end];
+      for (auto& letter : row.letters) letter.start = boxed.places[letter.start];
+    }
+  if (!is_new()) wish_.new_text = text;
+  return rows_;
+}
+
+/// False if there are letters that cannot be written: then the rows stay as they were.
+bool TextOnPage::set_rows(std::string_view text) {
+  if (is_new()) return set_new_text(text);
   wish_.new_text = text;
-  wish_.may_overlap = false;
+  wish_.may_overlap = wish_.any_font = false;
   auto set = content_->set(wish_);
   overlaps_ = false;
-  if (!set && set.error().kind == engine::EngineError::Kind::TextWouldMoveOthers) {
+  unlike_.clear();
+  using Kind = engine::EngineError::Kind;
+  if (!set && set.error().kind == Kind::NoLikeFont) {
+    unlike_ = set.error().text;
+    wish_.any_font = true;
+    set = content_->set(wish_);
+  }
+  if (!set && set.error().kind == Kind::TextWouldMoveOthers) {
     wish_.may_overlap = true;
     set = content_->set(wish_);
     overlaps_ = set.has_value();
     covers_text_below_ = set && set->covers_text_below;
   }
-  // A letter that no font has: the rows stay as they were, and the change is refused later.
-  if (set) rows_ = std::move(set->rows), rules_ = std::move(set->rules);
-  return rows_;
+  if (!set) return set.error().kind != engine::EngineError::Kind::NoFontForText;
+  rows_ = std::move(set->rows), rules_ = std::move(set->rules);
+  return true;
 }
 
-foundation::TextKey TextOnPage::warning() const {
-  return is_new() || covers_text_below_ ? "edit.overlaps"_text : "edit.no_room"_text;
+SharedString TextOnPage::warning() const {
+  SharedString text;
+  if (overlaps_)
+    text = tr(is_new() || covers_text_below_ ? "edit.overlaps"_text : "edit.no_room"_text);
+  if (unlike_.empty()) return text;
+  const SharedString unlike =
+      document::change_failure({engine::EngineError::Kind::NoLikeFont, unlike_});
+  // Both end with what to do.
+  if (!overlaps_) text = tr("edit.keep_letters");
+  return SharedString(unlike.str() + " " + text.str());
 }
 
 text_edit::AddText TextOnPage::added(std::string text) const {
@@ -120,10 +180,10 @@ text_edit::AddText TextOnPage::added(std::string text) const {
           .underline = is_underlined()};
 }
 
-void TextOnPage::set_new_text(std::string_view text) {
+bool TextOnPage::set_new_text(std::string_view text) {
   room_ = 0;
   auto set = content_->set(added(std::string(text)));
-  if (!set) return;
+  if (!set) return set.error().kind != engine::EngineError::Kind::NoFontForText;
   // What is typed or pasted goes on below before it leaves the page.
   constexpr float margin = 12, narrowest = 60;
   const float right = content_->shown().width() - margin, room = right - added("").box.x;
@@ -138,6 +198,7 @@ void TextOnPage::set_new_text(std::string_view text) {
     const float left = row.letters.front().x, height = 0.5f * size();
     return content_->has_text_in({left, row.baseline - height, row.right - left, height});
   });
+  return true;
 }
 
 float TextOnPage::first_baseline() {
@@ -213,6 +274,7 @@ std::optional<engine::DocumentEdit> TextOnPage::edit(std::string text) const {
   TextWish wish = wish_, untouched{.text = wish_.text, .new_text = old().text};
   wish.new_text = std::move(text);
   untouched.may_overlap = wish.may_overlap = overlaps_;
+  untouched.any_font = wish.any_font = !unlike_.empty();
   if (wish.size > 0 && std::abs(wish.size - old().size) <= 0.01f) wish.size = 0;
   if (std::abs(wish.moved.x) + std::abs(wish.moved.y) <= 0.01f) wish.moved = {};
   auto forget_if = [](auto& wished, const auto& old) {

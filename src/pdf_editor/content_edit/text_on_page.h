@@ -66,10 +66,14 @@ class TextOnPage {
   const std::vector<EditablePage::Rule>& rules() const { return rules_; }
   /// The text, wherever it stands now; at least a line high.
   engine::Rect box();
-  /// It runs into others, and there is no other way.
-  bool overlaps() const { return overlaps_; }
-  /// What the user should know about that.
-  foundation::TextKey warning() const;
+  /// What the user should know before it is written like this. It runs into others, or has letters
+  /// of another look, and there is no other way.
+  struct Warnings {
+    bool overlaps = false, is_unlike = false;
+    bool any() const { return overlaps || is_unlike; }
+  };
+  Warnings warnings() const { return {overlaps_, !unlike_.empty()}; }
+  SharedString warning() const;
   /// Letters of Hebrew or Arabic, which cannot be written yet.
   bool brings_leftwards(std::string_view text) const;
   float first_baseline();
@@ -88,7 +92,8 @@ class TextOnPage {
 
  private:
   text_edit::AddText added(std::string text) const;
-  void set_new_text(std::string_view text);
+  bool set_rows(std::string_view text);
+  bool set_new_text(std::string_view text);
 
   engine::PageKey page_;
   std::shared_ptr<EditablePage> content_;
@@ -103,6 +108,7 @@ class TextOnPage {
   std::vector<EditablePage::Rule> rules_;
   uint64_t revision_ = 0;
   bool overlaps_ = false, covers_text_below_ = false;
+  std::string unlike_;  ///< letters that its font lacks, and no other comes near
 };
 
 }  // namespace pdf_editor::content_edit

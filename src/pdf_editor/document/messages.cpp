@@ -1,5 +1,6 @@
 #include "pdf_editor/document/messages.h"
 
+#include "foundation/utf8.h"
 #include "pdf_editor/document/document.h"
 
 namespace pdf_editor::document {
@@ -100,6 +101,21 @@ SharedString adding_failure(OpenError problem, const SharedString& name) {
   return tr("open.cannot_add", {{"name", name}, {"problem", tr(problem_text(problem))}});
 }
 
+namespace {
+
+SharedString missing_letters(std::string_view letters) {
+  std::string list;
+  while (!letters.empty()) {
+    const std::string_view all = letters;
+    foundation::take_character(letters);
+    if (!list.empty()) list += ", ";
+    list += tr("change.letter", {{"letter", all.substr(0, all.size() - letters.size())}}).str();
+  }
+  return tr("change.no_letters", {{"letters", list}});
+}
+
+}  // namespace
+
 SharedString change_failure(const EngineError& error) {
   switch (error.kind) {
     case Kind::OpenFailed:
@@ -116,6 +132,8 @@ SharedString change_failure(const EngineError& error) {
       return tr("change.text_not_editable");
     case Kind::NoFontForText:
       return tr("change.no_font");
+    case Kind::NoLikeFont:
+      return missing_letters(error.text);
     case Kind::TextWouldMoveOthers:
       return tr("change.text_moves_others");
     case Kind::TextOffPage:

@@ -80,22 +80,28 @@ void Workspace::give_up_copies(const DocumentPtr& document) {
 /// True when nothing will be missed: all is saved, or the user gives the changes up.
 Task<bool> Workspace::settle_changes(DocumentPtr document) {
   constexpr size_t kSave = 0, kDiscard = 1;
+  // Who stays after all types on where the keys went before.
+  const auto bring_up = [&] {
+    const Tab* shown = active_tab();
+    if (!shown || shown->document != document)
+      window().update([&](Window& it) { show_tab(document.id(), it); });
+  };
   if (const Tab* tab = find_tab(document.id()); tab && tab->host->asks_before_closing()) {
     const auto host = tab->host;
-    window().update([&](Window& it) { show_tab(document.id(), it); });
+    bring_up();
     if (!co_await host.update([](tool::ToolHost& it) { return it.close(); })) co_return false;
   }
   for (;;) {
     // What is still being typed counts, and may be what the user wants to keep.
     if (const Tab* tab = find_tab(document.id()); tab && tab->host->is_editing()) {
-      window().update([&](Window& it) { show_tab(document.id(), it); });
+      bring_up();
       if (!co_await tab->host.update([](tool::ToolHost& it) { return it.finish(); }))
         co_return false;
     }
     if (const Wait wait = co_await until_idle(document); wait != Wait::Done)
       co_return wait == Wait::LeftBehind;
     if (!document->is_unsaved()) co_return true;
-    window().update([&](Window& it) { show_tab(document.id(), it); });
+    bring_up();
     auto answer = co_await ask({.level = PromptOptions::Level::Warning,
                                 .message = tr("close.question", {{"name", document->name()}}).str(),
                                 .detail = tr("close.detail").str(),

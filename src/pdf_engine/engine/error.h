@@ -50,6 +50,7 @@ struct EngineError {
     CropTooSmall,
     TextNotEditable,
     NoFontForText,
+    NoLikeFont,  ///< text: the missing letters
     TextWouldMoveOthers,
     TextOffPage,
     RedactionWouldFlatten,

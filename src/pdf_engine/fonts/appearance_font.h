@@ -10,6 +10,7 @@
 #include "pdf_engine/fonts/drawn_font.h"
 #include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/fonts/liberation.h"
+#include "pdf_engine/fonts/outline_font.h"
 #include "pdf_engine/fonts/system_font.h"
 
 // Fonts for what the program draws into a document: measured, encoded and named without the page
@@ -47,6 +48,9 @@ class AppearanceFont {
   static AppearanceFont choose_built_in(const FontLook& look, std::string_view text);
   /// See SystemFont::named.
   static std::optional<AppearanceFont> installed(std::string_view name, const FontLook& look);
+  /// One that has only the letters which are added to it.
+  static AppearanceFont outlined(OutlineFont letters, const FontLook& look);
+  bool add_letter(char32_t character, LetterShape shape);
   /// A font that the file itself has, for text in a script that the built-in fonts lack. Nothing
   /// when it cannot show the whole text either.
   static std::optional<AppearanceFont> of_file(const Reader& reader, const Object& font,
@@ -126,6 +130,7 @@ class AppearanceFont {
   const EastAsianFont* east_asian_ = nullptr;
   std::optional<SystemFont> installed_;
   std::optional<DrawnFont> drawn_;
+  std::optional<OutlineFont> outlines_;
   /// Whether it joins the letters of this text and moves their signs.
   bool shapes(std::string_view text) const;
   bool takes_utf16() const { return !utf16_font_.empty() || east_asian_; }

@@ -103,6 +103,17 @@ float shared_length(const Ink& one, const Ink& other, float shift) {
   return length;
 }
 
+/// Blurred: strokes that nearly meet look alike, thin ones, too.
+Ink widened(const Ink& ink, float by) {
+  Ink wide;
+  for (const auto& [from, to] : ink)
+    if (!wide.empty() && from - by <= wide.back().second)
+      wide.back().second = std::max(wide.back().second, to + by);
+    else
+      wide.emplace_back(from - by, to + by);
+  return wide;
+}
+
 constexpr float lowest = -0.25f, step = 0.02f;
 constexpr size_t rows = 63;
 
@@ -168,13 +179,13 @@ std::optional<Fit> fit_of(const std::vector<Pair>& pairs, bool is_typewriter) {
   float scale = own_low > 0 ? low / own_low : high / own_high;
   // Letters of typewriters are exactly as wide as those beside them. What makes them a bit higher
   // or lower than these is no reason to make them wider or narrower, too.
-  constexpr float same = 1.06f, narrowest = 0.6f, widest = 1.5f;
+  constexpr float same = 1.06f, narrowest = 0.4f, widest = 1.5f;
   float stretch = width / own_width / scale;
   if (std::max(stretch, 1 / stretch) < same) {
     if (is_typewriter) scale *= stretch;
     stretch = 1;
   }
-  constexpr float smallest = 0.6f, largest = 2.5f;
+  constexpr float smallest = 0.35f, largest = 2.5f;
   if (!(scale > smallest && scale < largest) || !(stretch > narrowest && stretch < widest))
     return std::nullopt;
   // Small letters are higher in some fonts, beside capitals of the same height.
@@ -315,6 +326,45 @@ std::optional<StandIn> likeness(const DrawnLetters& letters, std::string_view na
   const auto font = SystemFont::named(name, look);
   if (!font) return std::nullopt;
   return compare(cut_letters(letters), look, 0, [&](char32_t c) { return font->letter_shape(c); });
+}
+
+double seen_difference(const DrawnLetters& all, const StandIn& other) {
+  const auto installed =
+      other.name.empty() ? std::nullopt : SystemFont::named(other.name, other.look);
+  const auto built_in =
+      installed ? std::nullopt
+                : Outlines::open(liberation_font_data(LiberationFont::for_look(other.look)));
+  constexpr float blur = 0.03f, lighter = 0.15f, of_weight = 0.6f, upright = 0.06f, of_slant = 0.8f;
+  float ink = 0, own_ink = 0, blurred = 0, shared = 0, slant = 0, reach = 0;
+  for (const auto& [character, shape] : cut_letters(all)) {
+    // Digits may go below the line, or not, in the same font.
+    if (character <= U'9') continue;
+    const LetterShape drawn = installed  ? installed->letter_shape(character)
+                              : built_in ? built_in->letter(character)
+                                         : LetterShape();
+    if (drawn.steps.empty()) continue;
+    const bool is_capital = character >= U'A' && character <= U'Z';
+    const Cut cut =
+        cut_letter(drawn, static_cast<float>(is_capital ? other.high_scale : other.scale),
+                   static_cast<float>(other.stretch));
+    const float shift = shape.middle() - cut.middle();
+    const float half = std::min(shape.top, cut.top) / 2;
+    for (size_t row = 0; row < rows; ++row) {
+      const Ink &here = shape.ink[row], &there = cut.ink[row];
+      const Ink wide = widened(here, blur), own_wide = widened(there, blur);
+      ink += length_of(here), own_ink += length_of(there);
+      blurred += length_of(wide) + length_of(own_wide);
+      shared += 2 * shared_length(wide, own_wide, shift);
+      const float y = lowest + step * static_cast<float>(row);
+      if (here.empty() || there.empty() || y < 0 || y > 2 * half) continue;
+      slant += (middle_of(here) - middle_of(there) - shift) * (y - half);
+      reach += (y - half) * (y - half);
+    }
+  }
+  if (!(ink > 0) || !(own_ink > 0) || !(reach > 0)) return 0;
+  return 1 - shared / blurred +
+         of_weight * std::max(0.f, std::abs(std::log(own_ink / ink)) - lighter) +
+         of_slant * std::max(0.f, std::abs(slant / reach) - upright);
 }
 
 std::vector<StandIn> stand_ins(const DrawnLetters& all, const Surprise& surprise) {

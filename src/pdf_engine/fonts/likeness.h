@@ -16,11 +16,12 @@ using DrawnLetters = std::map<char32_t, LetterShape>;
 /// A font that stands in for another one.
 struct StandIn {
   FontLook look;
-  double scale = 1;       ///< of the size, for letters of the same height
-  double high_scale = 1;  ///< the same for capitals, digits and what is as high
-  double stretch = 1;     ///< of the widths, besides
-  double difference = 1;  ///< as a part of the ink
-  std::string name = {};  ///< of an installed font; empty: a built-in one
+  double scale = 1;        ///< of the size, for letters of the same height
+  double high_scale = 1;   ///< the same for capitals, digits and what is as high
+  double stretch = 1;      ///< of the widths, besides
+  double difference = 1;   ///< as a part of the ink
+  std::string name = {};   ///< of an installed font; empty: a built-in one
+  bool is_unlike = false;  ///< anybody sees that its letters come from another font
 
   /// By the shapes of letters, not only guessed.
   bool is_measured() const { return difference < 1; }
@@ -35,5 +36,10 @@ std::vector<StandIn> stand_ins(const DrawnLetters& letters, const Surprise& surp
 /// tell.
 std::optional<StandIn> likeness(const DrawnLetters& letters, std::string_view name,
                                 const FontLook& look);
+
+/// How much people see of the difference between letters and those that stand in for others of the
+/// same font: nothing of how thin strokes lie beside each other, more of weight and slant. 0 when
+/// there are no letters to tell.
+double seen_difference(const DrawnLetters& letters, const StandIn& other);
 
 }  // namespace pdf_editor::pdf::fonts

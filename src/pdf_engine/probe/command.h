@@ -59,5 +59,7 @@ std::span<const Command> batch_commands();
 std::span<const Command> redaction_commands();
 std::span<const Command> signature_commands();
 std::span<const Command> translation_commands();
+/// What people do with the texts and pictures of a page.
+std::span<const Command> text_edit_commands();
 
 }  // namespace pdf_editor::probe

@@ -149,6 +149,7 @@ std::vector<Command> all_commands() {
            pdf_editor::probe::redaction_commands(),
            pdf_editor::probe::signature_commands(),
            pdf_editor::probe::translation_commands(),
+           pdf_editor::probe::text_edit_commands(),
        })
     all.insert(all.end(), more.begin(), more.end());
   return all;

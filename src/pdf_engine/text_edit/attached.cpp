@@ -538,7 +538,7 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
     double left = INFINITY, right = -INFINITY;
     for (const Word& word : row.words)
       for (const Letter& letter : word.letters) {
-        const bool may_be_new = attached.kind != Attached::Kind::Underscore;
+        const bool may_be_new = attached.kind != Attached::Kind::Underscore || letter.is_same;
         const size_t on_page = letter.glyph == nothing && may_be_new ? letter.anchor : letter.glyph;
         if (!attached.letters.contains(on_page) || page.glyphs[on_page].is_blank()) continue;
         // The row ends in front of the blank that was to part two words.
@@ -547,6 +547,9 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
           continue;
         left = std::min(left, word.left + letter.x);
         right = std::max(right, word.left + letter.x + letter.width);
+        // Behind a letter that is wider or narrower now.
+        if (attached.kind == Attached::Kind::Underscore && attached.after > 0)
+          left = right - page.glyphs[on_page].width;
       }
     // A line under the blank in front of a word does not go out of the column with it.
     const Word* first = row.words.empty() ? nullptr : &row.words.front();

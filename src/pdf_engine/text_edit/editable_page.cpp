@@ -76,6 +76,7 @@ void EditablePage::add_text(size_t number) {
   const ShownFont& font = *model_.page.shown[model_.page.glyphs[usual].shown].state.font;
   text.family = display_name(font);
   text.look = letters_.look_of(font);
+  text.look.bold |= model_.page.shown[model_.page.glyphs[usual].shown].line_width > 0;
   text.colour = colour_of(usual);
   Point start = shown_.to_shown(0, 0), end = shown_.to_shown(first.along.x, first.along.y);
   bool upright = std::abs(end.y - start.y) < 0.02 && end.x > start.x;
@@ -186,6 +187,7 @@ TextEdit EditablePage::edit_for(const TextWish& wish) const {
                 .changes = changes_between(characters_of(text.text), characters_of(wish.new_text)),
                 .alignment = wish.alignment,
                 .may_overlap = wish.may_overlap,
+                .any_font = wish.any_font,
                 .underline = wish.underline};
   edit.style = {.bold = wish.bold, .italic = wish.italic, .generic = wish.generic};
   edit.style.family = family_key_of(wish.family);
@@ -269,7 +271,8 @@ Colour EditablePage::colour_of(size_t glyph) const {
 
 /// Some programs draw letters twice, a little beside themselves: that makes them bold, or gives
 /// them a shadow.
-void EditablePage::draw(const Letter& letter, Place origin, std::vector<Drawn>& drawn) {
+void EditablePage::draw(const Letter& letter, Place origin, const std::optional<Colour>& colour,
+                        std::vector<Drawn>& drawn) {
   const auto& glyphs = model_.page.glyphs;
   const size_t own = letter.glyph == nothing ? letter.anchor : letter.glyph;
   const size_t seen = model_.found.seen_copy(own);
@@ -285,6 +288,8 @@ void EditablePage::draw(const Letter& letter, Place origin, std::vector<Drawn>& 
     // New letters come once into each text.
     if (letter.fresh && copy != own && glyphs[copy].shown == glyphs[own].shown) continue;
     drawn.push_back(this->drawn(letter, origin + (glyphs[copy].origin - glyphs[own].origin), copy));
+    const auto fill = [&](size_t glyph) { return model_.page.shown[glyphs[glyph].shown].fill; };
+    if (colour && fill(copy) == fill(seen)) drawn.back().colour = *colour;
   }
 }
 
@@ -331,6 +336,7 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin, size
   if (drawn.font && drawn.font->kind() == ShownFont::Kind::Type3 && !drawn.shape)
     drawn.size = static_cast<float>(shown.size);  // its own says nothing
   drawn.outline = static_cast<float>(shown.line_width);
+  if (!glyph && letter.fresh->outline) drawn.outline = static_cast<float>(*letter.fresh->outline);
   return drawn;
 }
 
@@ -437,13 +443,14 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
         const Place origin = at + frame.up * letter.lift + lag.next(letter, rows.size());
         if (letter.character == nothing) {
           // A hyphen that divides a word is seen, but nobody types there.
-          if (!letter.fresh || !is_blank(letter.fresh->character)) draw(letter, origin, row.drawn);
+          if (!letter.fresh || !is_blank(letter.fresh->character))
+            draw(letter, origin, wish.colour, row.drawn);
           continue;
         }
         float x = shown_.to_shown(at.x, at.y).x;
         row.right = x + static_cast<float>(letter.width);
         row.letters.push_back({byte(letter.character), x, row.right});
-        draw(letter, origin, row.drawn);
+        draw(letter, origin, wish.colour, row.drawn);
       }
   }
   // Each row begins behind the one before it; blanks at its end belong to it.

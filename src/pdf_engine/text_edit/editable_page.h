@@ -25,6 +25,7 @@ struct TextWish {
   std::optional<float> width = {};
   engine::Rect moved = {};   ///< by x and y
   bool may_overlap = false;  ///< other texts, if there is no room
+  bool any_font = false;     ///< for letters that its own lacks, however they look
 
   bool operator==(const TextWish&) const = default;
 };
@@ -132,7 +133,9 @@ class EditablePage {
   std::set<size_t> drawn_with(size_t text) const;
   size_t usual_letter(const Paragraph& paragraph) const;
   Colour colour_of(size_t glyph) const;
-  void draw(const Letter& letter, Place origin, std::vector<Drawn>& drawn);
+  /// `colour`: another one than its own.
+  void draw(const Letter& letter, Place origin, const std::optional<Colour>& colour,
+            std::vector<Drawn>& drawn);
   /// Of a letter that is drawn more than once, `copy` is the one that is meant.
   Drawn drawn(const Letter& letter, Place origin, size_t copy);
   std::shared_ptr<const LetterShape> shape_of(size_t font, char32_t character);

@@ -70,7 +70,7 @@ struct ChangePicture {
 struct ReplaceWord {
   engine::PageKey page;
   std::string old_text, new_text;
-  bool may_overlap = false;  ///< other texts, if there is no room
+  bool anyway = false;  ///< over other texts, if there is no room, and in whatever font
 
   engine::EditTraits traits() const {
     return {engine::EditKind::EditText, engine::Right::Change, engine::SaveLevel::Pages};

@@ -40,9 +40,9 @@ bool is_one_word(const std::u32string& first, const std::u32string& second) {
 /// "object-oriented", "mixed-lineage": nobody writes these together.
 bool is_compound(const std::u32string& first, const std::u32string& second, const Words& known) {
   static const std::set<std::u32string_view> endings{
-      U"aided",  U"aware",    U"based",    U"compatible", U"compliant", U"defined",     U"derived",
-      U"driven", U"effect",   U"effects",  U"enabled",    U"friendly",  U"independent", U"known",
-      U"left",   U"oriented", U"readable", U"separated",  U"specific"};
+      U"aided",  U"aware",  U"based",    U"compatible", U"compliant", U"defined",  U"derived",
+      U"driven", U"effect", U"effects",  U"enabled",    U"featured",  U"friendly", U"independent",
+      U"known",  U"left",   U"oriented", U"readable",   U"separated", U"specific"};
   constexpr size_t shortest = 5;
   if (endings.contains(second)) return true;
   // "high-throughput", but "high-lighted" and "self-less".
@@ -53,6 +53,15 @@ bool is_compound(const std::u32string& first, const std::u32string& second, cons
   // But "proceed-ings".
   return first.size() >= shortest && first.ends_with(U"ed") && !first.ends_with(U"eed") &&
          known.contains(U"the") && known.contains(second);
+}
+
+/// "pool/" in letters of a program, in front of "directory" in those of the sentence.
+bool ends_name(const PageText& page, const Line& line, const Line& next) {
+  const auto font_of = [&](size_t glyph) {
+    return page.shown[page.glyphs[glyph].shown].state.font.get();
+  };
+  return (line.text.ends_with(U'/') || line.text.ends_with(U'_')) &&
+         font_of(line.glyphs.back()) != font_of(next.glyphs.front());
 }
 
 std::u32string_view first_word(std::u32string_view text) {
@@ -95,6 +104,12 @@ void add_words(const std::vector<Line>& lines, Words& words) {
       text.remove_prefix(std::min(text.size(), word.size() + 1));
     }
   }
+}
+
+bool is_read_as_one(const std::u32string& first, const std::u32string& second, const Words& known) {
+  return !is_compound(first, second, known) && !known.contains(first + U'-') &&
+         first.find_first_not_of(U"bcdfghjklmnpqrstvwxz") != first.npos &&
+         !(known.contains(first) && known.contains(second));
 }
 
 void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
@@ -174,6 +189,7 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
       Line& line = lines[paragraph.lines[i]];
       const Line& next = lines[paragraph.lines[i + 1]];
+      line.ends_name = ends_name(page, line, next);
       if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
           is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front()))
         line.divides_word = is_divided(line, next);
@@ -191,8 +207,10 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
         line.has_own_hyphen = is_code_in_sentence(page, line, next);
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
-        line.has_own_hyphen = is_code_in_sentence(page, line, next) ||
-                              belongs(line, next, paragraph.alignment != Alignment::Justify);
+        // No part of an address begins with one: "example.org/-" and "list".
+        line.has_own_hyphen = !line.text.ends_with(U"/-") &&
+                              (is_code_in_sentence(page, line, next) ||
+                               belongs(line, next, paragraph.alignment != Alignment::Justify));
     }
 }
 

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "pdf_engine/text_edit/word_division.h"
+
 namespace pdf_editor::text_edit {
 namespace {
 
@@ -70,6 +72,30 @@ bool meet_two_scripts(const Word& a, const Word& b) {
   const char32_t before = a.text.back(), next = b.text.front();
   return u_isalnum(static_cast<UChar32>(before)) && u_isalnum(static_cast<UChar32>(next)) &&
          (before < first_other) != (next < first_other);
+}
+
+/// Whether the next row may go on behind this sign of a word: "Total-" and "Ion-Current", "either/"
+/// and "or", "www.example.org/" and "list", "/usr/local/" and "lib".
+bool may_end_behind(std::u32string_view word, size_t sign) {
+  const auto are_letters = [](std::u32string_view text) {
+    return std::ranges::all_of(text,
+                               [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
+  };
+  constexpr size_t shortest = 3;
+  if (sign < shortest || sign + shortest > word.size()) return false;
+  const auto next = static_cast<UChar32>(word[sign + 1]);
+  constexpr std::u32string_view signs_of_address = U"/._?=&",
+                                signs_of_names = U"/_=@\\<>0123456789";
+  if (word.contains(U"://") || word.contains(U"www."))
+    return signs_of_address.contains(word[sign]) && (u_islower(next) || u_isdigit(next));
+  if (word[sign] == U'/')
+    return std::ranges::count(word, U'/') > 1
+               ? are_letters(word.substr(sign - 1, 1)) && are_letters(word.substr(sign + 1, 1))
+               : are_letters(word.substr(0, sign)) && sign + shortest < word.size() &&
+                     are_letters(word.substr(sign + 1, word.size() - sign - 2));
+  return word[sign] == U'-' && word.find_first_of(signs_of_names) == word.npos &&
+         are_letters(word.substr(sign - shortest, shortest)) &&
+         are_letters(word.substr(sign + 1, shortest - 1));
 }
 
 class Flow {
@@ -289,6 +315,7 @@ class Flow {
       if (row.index == nothing && !setting_.anew && !setting_.wraps && !row.words.empty() &&
           room_.is_labelled(row.base, row.words.front().left))
         return true;
+      if (row.changed && !setting_.anew && room_.breaks_bracket(row)) return true;
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const double right = word.left + word.width;
                return !word.leader && (room_.is_taken(word.left, right, row.base) ||
@@ -398,7 +425,8 @@ class Flow {
       }
       if (part.first + fitting < part.end) {
         if (const size_t next = part.first + fitting;
-            divide_compound(row, part.first, next, row.words, next, end - left))
+            divide_word(row, part.first, next, row.words, next, end - left,
+                        row.ends_early && next + 1 == row.words.size()))
           ++fitting, ++part.end;
         auto from = row.words.begin() + static_cast<long>(part.first + fitting);
         carried_.assign(std::make_move_iterator(from), std::make_move_iterator(row.words.end()));
@@ -437,50 +465,75 @@ class Flow {
     return {};
   }
 
-  /// "Total-Ion-Current" goes on below behind a hyphen of its own, where the line would have holes.
+  /// "Total-Ion-Current" goes on below behind a hyphen of its own, where the line would have holes,
+  /// and an address behind one of its parts. Other words are divided, but not at the end of a text.
   /// `at`: in `words`, the first word that has no room behind those of `row` from `first` to `end`.
-  bool divide_compound(const Row& row, size_t first, size_t end, std::vector<Word>& words,
-                       size_t at, double width) const {
+  bool divide_word(const Row& row, size_t first, size_t end, std::vector<Word>& words, size_t at,
+                   double width, bool ends_text) const {
     if (setting_.alignment != Alignment::Justify || first == end) return false;
     double used = 0, gaps = 0;
     for (size_t i = first; i < end; ++i) {
       const double gap = i > first ? stretch_of(row.words[i]) : 0;
       used += row.words[i].width + (i > first ? row.words[i].gap - gap : 0), gaps += gap;
     }
-    constexpr double wide = 1.3;
+    constexpr double wide = 1.3, too_wide = 1.5;
     gaps = std::min(gaps, static_cast<double>(end - first - 1) * blank_);
     if (used + wide * gaps > width) return false;
     Word& word = words[at];
-    const std::u32string text = word.text;
-    const auto are_letters = [&](size_t from, size_t count) {
-      return from + count <= text.size() &&
-             std::all_of(text.begin() + static_cast<long>(from),
-                         text.begin() + static_cast<long>(from + count),
-                         [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
+    const double free = width - used - gaps - blank_;
+    const auto place_of = [&](size_t letter) {
+      return word.letters[letter].character - word.letters[0].character;
     };
-    constexpr size_t shortest = 3;
-    if (text.find_first_of(U"/_=@\\<>0123456789") != text.npos) return false;
+    for (size_t last = word.letters.size() - 1; last-- > 0;)
+      if (const size_t sign = place_of(last);
+          sign < word.text.size() && may_end_behind(word.text, sign) &&
+          word.letters[last].x + word.letters[last].width <= free) {
+        divide(words, at, last, sign + 1);
+        return true;
+      }
+    if (!setting_.division || ends_text || used + too_wide * gaps > width ||
+        (ends_divided(&row - rows_.data() - 1) && ends_divided(&row - rows_.data() - 2)))
+      return false;
+    const std::vector<size_t> places = setting_.division->places_in(word.text);
     for (size_t last = word.letters.size() - 1; last-- > 0;) {
-      const size_t hyphen = word.letters[last].character - word.letters[0].character;
-      const double head = word.letters[last].x + word.letters[last].width;
-      if (hyphen < shortest || hyphen >= text.size() || text[hyphen] != U'-' ||
-          !are_letters(hyphen - shortest, shortest) || !are_letters(hyphen + 1, shortest - 1) ||
-          used + gaps + blank_ + head > width)
+      const size_t place = place_of(last + 1);
+      if (std::ranges::find(places, place) == places.end() ||
+          word.letters[last].x + word.letters[last].width > free)
         continue;
-      const double from = word.letters[last + 1].x;
-      Word rest{.text = text.substr(hyphen + 1),
-                .width = word.width - from,
-                .is_new = true,
-                .goes_on = word.goes_on};
-      rest.letters.assign(word.letters.begin() + static_cast<long>(last) + 1, word.letters.end());
-      for (Letter& letter : rest.letters) letter.x -= from;
-      word.letters.resize(last + 1);
-      word.text.resize(hyphen + 1);
-      word.width = head, word.is_new = true, word.goes_on = true;
-      words.insert(words.begin() + static_cast<long>(at) + 1, std::move(rest));
+      const auto hyphen = setting_.division->hyphen_behind(word.letters[last]);
+      if (!hyphen || hyphen->x + hyphen->width > free) continue;
+      divide(words, at, last, place);
+      Word& head = words[at];
+      head.letters.push_back(*hyphen);
+      head.text += U'-';
+      head.width = hyphen->x + hyphen->width, head.goes_on = false;
       return true;
     }
     return false;
+  }
+
+  /// A third hyphen below two others would be seen.
+  bool ends_divided(long number) const {
+    if (number < 0 || rows_[static_cast<size_t>(number)].words.empty()) return false;
+    const Word& word = rows_[static_cast<size_t>(number)].words.back();
+    return word.text.ends_with(U'-') && word.letters.back().character == nothing;
+  }
+
+  /// Behind its letter `last`, in front of the character `place`.
+  static void divide(std::vector<Word>& words, size_t at, size_t last, size_t place) {
+    Word& word = words[at];
+    const double from = word.letters[last + 1].x;
+    Word rest{.text = word.text.substr(place),
+              .width = word.width - from,
+              .is_new = true,
+              .goes_on = word.goes_on};
+    rest.letters.assign(word.letters.begin() + static_cast<long>(last) + 1, word.letters.end());
+    for (Letter& letter : rest.letters) letter.x -= from;
+    word.letters.resize(last + 1);
+    word.text.resize(place);
+    word.width = word.letters[last].x + word.letters[last].width;
+    word.is_new = true, word.goes_on = true;
+    words.insert(words.begin() + static_cast<long>(at) + 1, std::move(rest));
   }
 
   /// A line by itself gets a second row, but not numbers, nor words between others, in a figure or
@@ -666,7 +719,8 @@ class Flow {
       if (next.words.front().bound) gap = next.words.front().gap;
       // Its gap is one like the others, which all become narrower together.
       if (used + (is_first ? gap : gap / stretched) + needed > width - 0.2 * setting_.size &&
-          !divide_compound(row, first, row.words.size(), next.words, 0, width))
+          !divide_word(row, first, row.words.size(), next.words, 0, width,
+                       next.ends_early && next.words.size() == 1))
         return;
       Word word = std::move(next.words.front());
       next.words.erase(next.words.begin());

@@ -15,6 +15,7 @@ struct Letter {
   size_t anchor = nothing;     ///< fresh: it is written in front of this letter of the page,
   bool behind = false;         ///< or right behind it
   size_t character = nothing;  ///< its place in the paragraph's text; none: a hyphen that divides
+  bool is_same = false;        ///< fresh: what the letter in front of which it is written said
   double x = 0;                ///< from the left end of its word
   double lift = 0;             ///< above the base line
   double width = 0;
@@ -53,6 +54,8 @@ struct Row {
   bool changed = false;      ///< stands in another place than before, or with other words
 };
 
+class WordDivision;
+
 /// How a paragraph is set.
 struct Setting {
   Alignment alignment = Alignment::Left;
@@ -78,6 +81,7 @@ struct Setting {
   bool anew = false;  ///< all of it, whatever its rows were: in another width, size or alignment
   double left = 0;    ///< anew: of its column
   std::optional<double> rest_left = {};  ///< of rows behind the first, where that is indented
+  WordDivision* division = nullptr;      ///< at the ends of full rows, which else had holes
 };
 
 enum class LayoutError : uint8_t { NoRoom };

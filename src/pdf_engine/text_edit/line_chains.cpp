@@ -61,8 +61,16 @@ void ParagraphFinder::link() {
       const Line& lower = lines_[l];
       if (lower.base >= upper.base - 0.3 * upper.size || !same_frame(upper, lower)) continue;
       double narrower = std::min(upper.right - upper.left, lower.right - lower.left);
-      // The last word may stand under the indent of the first line.
-      const bool is_below = overlap(upper, lower) >= 0.5 * narrower || flows_on(upper, lower);
+      // The last word may stand under the indent of the first line, with nothing behind it.
+      const auto stands_behind = [&](size_t i) {
+        return same_frame(lines_[i], lower) && lines_[i].left > lower.right &&
+               overlap(lines_[i], upper) > 0;
+      };
+      const bool is_below =
+          overlap(upper, lower) >= 0.5 * narrower ||
+          (flows_on(upper, lower) &&
+           (overlap(upper, lower) > 0 ||
+            std::ranges::none_of(near(lower.base, lower.base, 0.1 * lower.size), stands_behind)));
       if (!is_below || is_raised_figure(upper, lower)) continue;
       if (below == nothing || lower.base > lines_[below].base) below = l;
     }
@@ -88,8 +96,18 @@ void ParagraphFinder::link() {
              !(upper.text.contains(U':') && lower.text.contains(U':')) &&
              length_in_words(upper.text) + length_in_words(lower.text) >= fewest;
     };
+    // Wide lines may have texts beside them that are no cells of theirs.
+    const auto is_wide_text = [&](const Line& lower) {
+      constexpr double widest_cell = 15;
+      return upper.right - upper.left > widest_cell * upper.size && is_in_sentence(lower) &&
+             lower.right < upper.right + width_of_first_word(lower) &&
+             std::ranges::none_of(near(lower.base, lower.base, 0.1 * lower.size), [&](size_t i) {
+               return &lines_[i] != &lower && same_frame(lower, lines_[i]);
+             });
+    };
     if (below != nothing && flows_on(upper, lines_[below]) &&
-        (!cells_[u] || (!cells_[below] && is_in_sentence(lines_[below]))))
+        (!cells_[u] || (!cells_[below] && is_in_sentence(lines_[below])) ||
+         is_wide_text(lines_[below])))
       cells_[u] = cells_[below] = false;
     if (below != nothing && !cells_[u] && cells_[below] && ends_full_lines(u, below))
       cells_[below] = false;
@@ -269,6 +287,7 @@ bool begins_piece_of_program(std::u32string_view text) {
 }
 
 bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
+  constexpr double tightest = 0.72;  // headings of web pages
   const double gap = upper.base - lower.base;
   // The sign of an item, with its text apart.
   constexpr std::u32string_view signs = U"*-•◦▪\u2010–—·●○■□➢✓";
@@ -277,12 +296,14 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
       upper.text.ends_with(U'\u2261'))
     return false;
   if (is_entry(upper) || is_number_of_heading(upper) || is_remark_at_end(upper, lower) ||
-      begins_term(upper, lower, u, l) || !have_one_size(u, l) || gap < 0.8 * upper.size ||
-      gap > 2.6 * upper.size || !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
-      !are_related(entries_[u], entries_[l]) ||
+      begins_term(upper, lower, u, l) || gap < tightest * upper.size || gap > 2.6 * upper.size ||
+      !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
+      (!ends_with_name(u, l) && !(have_one_size(u, l) && are_related(entries_[u], entries_[l]))) ||
       begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
     return false;
-  if (is_numerator(l) || is_in_next_stripe(upper, lower) || begins_row(upper, lower)) return false;
+  if (is_numerator(l) || is_in_next_stripe(upper, lower) || begins_row(upper, lower) ||
+      has_name_between(upper, lower))
+    return false;
   Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
   return std::ranges::none_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule) return false;
@@ -302,6 +323,21 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
            rule.right > std::max(upper.left, lower.left) &&
            rule.left < std::min(upper.right, lower.right);
   });
+}
+
+/// What a text is about may stand above it and further out, so it lies between two such texts.
+bool ParagraphFinder::has_name_between(const Line& upper, const Line& lower) const {
+  constexpr double apart = 1.6, least = 0.5, out = 6, longest = 10, between = 0.4;
+  constexpr size_t shortest = 3;
+  const double size = lower.size;
+  if (upper.base - lower.base < apart * size) return false;
+  return std::ranges::any_of(
+      near(lower.base + between * size, upper.base - between * size, 0), [&](size_t i) {
+        const Line& name = lines_[i];
+        return same_frame(name, lower) && name.text.size() >= shortest && is_letter(name.text[0]) &&
+               name.left < std::min(upper.left, lower.left) - least * size &&
+               name.left > lower.left - out * size && name.right - name.left < longest * size;
+      });
 }
 
 /// "Prices    of May", and more texts behind it: none of that goes up into a line without a gap.
@@ -449,9 +485,25 @@ bool ParagraphFinder::are_drawn_in_rows(const Line& upper, const Line& lower) co
          !is_in_column(upper);
 }
 
+/// A short label stands in front of it and a figure behind it, as in a list of what is on which
+/// page.
+bool ParagraphFinder::stands_in_row(const Line& line) const {
+  constexpr double longest = 10;
+  bool has_label = false, has_figure = false;
+  for (const size_t i : near(line.base, line.base, 0.1 * line.size)) {
+    const Line& other = lines_[i];
+    if (!same_frame(other, line)) continue;
+    has_label |= other.right < line.left && other.right - other.left < longest * line.size &&
+                 std::ranges::any_of(other.text, is_letter);
+    has_figure |= other.left > line.right && is_figure(other);
+  }
+  return has_label && has_figure;
+}
+
 bool ParagraphFinder::are_rows(const Line& upper, const Line& lower) const {
   constexpr double longest_cell = 15;
   constexpr long several = 2;
+  if (stands_in_row(upper) && stands_in_row(lower)) return true;
   if (is_sheet_ && are_drawn_in_rows(upper, lower)) return true;
   if (figures_beside(upper) >= several && figures_beside(lower) >= several) return true;
   const auto beside = near(upper.base, upper.base, 0.3 * upper.size);
@@ -503,6 +555,23 @@ bool ParagraphFinder::hangs_below(const Line& upper, const Line& lower) const {
       return true;
   }
   return false;
+}
+
+/// A sentence whose last line is nothing but a name in typewriter letters: "... a call to" above
+/// "ffi_prep_cif."
+bool ParagraphFinder::ends_with_name(size_t above, size_t last) const {
+  constexpr double shortest = 20, exact = 0.1, closest = 1.6, smallest = 0.7;
+  const Line &upper = lines_[above], &lower = lines_[last];
+  const std::u32string_view word =
+      std::u32string_view(upper.text).substr(upper.text.rfind(U' ') + 1);
+  return entries_[last].is_typewriter && !entries_[above].is_typewriter &&
+         !lower.text.contains(U' ') && lower.text.ends_with(U'.') &&
+         std::ranges::all_of(word,
+                             [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)); }) &&
+         upper.right - upper.left > shortest * upper.size && lower.size > smallest * upper.size &&
+         lower.size < (1 + exact) * upper.size &&
+         std::abs(upper.left - lower.left) < exact * upper.size &&
+         upper.base - lower.base < closest * upper.size;
 }
 
 /// Set in the same font, or one with words in the font of the other.
@@ -560,7 +629,8 @@ bool ParagraphFinder::breaks_sentence(size_t above, size_t below, double gap) co
             tab * upper.size)
       return false;
   return gap <= widest * upper.size && upper.right - upper.left > shortest * upper.size &&
-         lower.right < upper.right + upper.size && indent > -exact * upper.size &&
+         lower.right < upper.right + std::max(upper.size, width_of_first_word(lower)) &&
+         indent > -exact * upper.size &&
          indent < (entries_[above].previous ? exact : most) * upper.size &&
          (is_letter(upper.text.back()) || upper.text.back() == U',') &&
          u_isULowercase(static_cast<UChar32>(lower.text[0])) && !entries_[above].is_typewriter &&
@@ -736,6 +806,14 @@ bool ParagraphFinder::begin_with_terms(const Paragraph& paragraph) const {
          });
 }
 
+/// "α alpha", "β beta": no sentence has a word of one letter in front of each line.
+bool ParagraphFinder::begin_with_signs(const Paragraph& paragraph) const {
+  constexpr size_t fewest = 4;
+  return paragraph.lines.size() >= fewest && std::ranges::all_of(paragraph.lines, [&](size_t i) {
+           return lines_[i].text.find(U' ') == 1;
+         });
+}
+
 /// Commands do.
 bool ParagraphFinder::has_one_line_twice(const Paragraph& paragraph) const {
   std::set<std::u32string_view> texts;
@@ -810,10 +888,13 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
   if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
-      begin_with_terms(paragraph) || has_one_line_twice(paragraph) || is_output ||
-      2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
+      begin_with_terms(paragraph) || begin_with_signs(paragraph) || has_one_line_twice(paragraph) ||
+      is_output || 2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
       are_explanations(paragraph) || is_address(paragraph) ||
       std::ranges::all_of(paragraph.lines, [&](size_t i) { return has_tab(lines_[i]); }))
+    return true;
+  // Two that end at one place by accident: no column ends there.
+  if (count == 2 && wrapped == 0 && paragraph.has_edge && paragraph.alignment == Alignment::Left)
     return true;
   // The longest line is always a full one, unless the column is known to be wider.
   const long longest = paragraph.has_edge ? 0 : 1;

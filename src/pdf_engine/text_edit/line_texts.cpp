@@ -150,6 +150,33 @@ bool counts_on(std::u32string_view upper, std::u32string_view lower) {
   return number > 0 && number_of(lower) == number + 1;
 }
 
+bool are_statements(std::u32string_view line, std::u32string_view next) {
+  // "name(": how long the name is.
+  const auto call_in = [](std::u32string_view text) {
+    const size_t end = text.find(U'(');
+    return end != text.npos && end > 1 && text.substr(0, end).find(U' ') == text.npos ? end : 0;
+  };
+  // "f(a, b);"
+  if (line.ends_with(U");")) {
+    const size_t bracket = line.rfind(U'(');
+    if (bracket != line.npos && bracket > 0 && is_letter(line[bracket - 1])) return true;
+  }
+  if (line.ends_with(U')') && call_in(line) > 0 && call_in(next) > 0) return true;
+  // "size - how many there are"
+  const auto is_explained = [](std::u32string_view text) {
+    constexpr std::u32string_view dashes = U"-\u2010–—=";
+    const size_t blank = text.find(U' ');
+    return blank != text.npos && blank > 1 && blank + 2 < text.size() && text[blank + 2] == U' ' &&
+           dashes.contains(text[blank + 1]);
+  };
+  if (is_explained(line) && is_explained(next)) return true;
+  // What was typed behind one prompt: "sim> run"
+  constexpr std::u32string_view prompts = U">$#";
+  const size_t prompt = line.find(U' ');
+  return prompt != line.npos && prompt > 0 && prompts.contains(line[prompt - 1]) &&
+         next.starts_with(line.substr(0, prompt + 1));
+}
+
 bool begin_alike(std::u32string_view line, std::u32string_view next) {
   constexpr size_t long_name = 8;
   constexpr std::u32string_view joints = U"._:(";

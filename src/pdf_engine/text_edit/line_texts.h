@@ -29,6 +29,9 @@ bool has_postcode(const Line& line);
 bool has_signs_of_code(const Line& line);
 /// "10 ..." above "11 ...", as footnotes have them.
 bool counts_on(std::u32string_view upper, std::u32string_view lower);
+/// Lines of a program, of a list of functions or of names and what they mean, whatever their font.
+bool are_statements(std::u32string_view line, std::u32string_view next);
+
 /// With the same three words: one item below the other.
 bool begin_alike(std::u32string_view line, std::u32string_view next);
 

@@ -593,7 +593,9 @@ class Finder {
           if (line.size() == 1 &&
               (is_label(direction, last, piece) || is_line_number(direction, last, piece)))
             continue;
-          if (!goes_on(direction, last, piece, body.size)) continue;
+          if (!goes_on(direction, last, piece, body.size) &&
+              !is_typed_twice(direction, line, piece))
+            continue;
         }
         // Texts may lie on top of each other: what was drawn next belongs together.
         double distance = std::abs(piece.left - last.right) +
@@ -845,6 +847,7 @@ class Finder {
                    double body) const {
     constexpr double usual = 0.85, narrowest = 0.45;
     const double gap = (piece.left - last.right) / std::max(body, piece.size);
+    if (gap > usual && !is_number(last) && stand_over_cells(direction, last, piece)) return true;
     if (gap < narrowest || is_dot(last) || is_dot(piece) || is_marker(last) ||
         begins_typed_sentence(last, piece))
       return false;
@@ -858,6 +861,44 @@ class Finder {
     constexpr double shortest = 10;
     return last.right - start > shortest * last.size && !is_typewriter_blank(last, piece) &&
            !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
+  }
+
+  /// Titles of narrow columns: in the next row, each has a cell at its edge or in its middle, and
+  /// these are farther apart. The lines of a narrow column would run across that gap.
+  bool stand_over_cells(const Direction& direction, const Piece& last, const Piece& piece) const {
+    constexpr double exact = 0.05, farthest = 2.6, white = 1, directly = 1.35;
+    constexpr size_t shortest = 3;
+    const double gap = piece.left - last.right;
+    // "ii." stands in front of an item, "Pos." over a column.
+    const std::u32string& first = page_.glyphs[last.glyphs.front()].text;
+    const bool is_item =
+        is_marker(last) && !first.empty() && !u_isUUppercase(static_cast<UChar32>(first[0]));
+    if (last.glyphs.size() < shortest || is_item || is_dot(last) || is_dot(piece)) return false;
+    const auto is_cell_of = [&](const Piece& cell, const Piece& title) {
+      const double left = cell.left - title.left, right = cell.right - title.right;
+      return std::min({std::abs(left), std::abs(right), std::abs(left + right) / 2}) <
+             exact * title.size;
+    };
+    const auto runs_across = [&](size_t i) {
+      const Piece& other = direction.pieces[i];
+      return std::abs(other.base - last.base) > 0.5 * last.size && other.hidden == last.hidden &&
+             other.left < last.right && other.right > piece.left;
+    };
+    if (std::ranges::any_of(near(direction, last.base, directly * last.size), runs_across))
+      return false;
+    return std::ranges::any_of(near(direction, last.base, farthest * last.size), [&](size_t i) {
+      const Piece& cell = direction.pieces[i];
+      if (cell.base > last.base - 0.8 * last.size || cell.hidden != last.hidden ||
+          cell.right > piece.left || !is_cell_of(cell, last))
+        return false;
+      const Piece* next = nullptr;
+      for (const size_t k : near(direction, cell.base, exact * cell.size))
+        if (const Piece& other = direction.pieces[k];
+            other.left > cell.left && (!next || other.left < next->left))
+          next = &other;
+      return next && next->left - cell.right > std::max(gap, white * piece.size) &&
+             is_cell_of(*next, piece);
+    });
   }
 
   /// "Total:  120.00", where other amounts end at the same place and other labels begin or end
@@ -906,6 +947,22 @@ class Finder {
     constexpr std::u32string_view ends = U".:!?";
     return last.glyphs.size() > 1 && before.text.size() == 1 && ends.contains(before.text[0]) &&
            !is_number(last) && is_typewriter_blank(before, next, (piece.left - last.right) / 2);
+  }
+  /// Two blanks of a typewriter in a long line whose other words have one between them.
+  bool is_typed_twice(const Direction& direction, const std::vector<size_t>& line,
+                      const Piece& piece) const {
+    constexpr double shortest = 25, one = 0.7;
+    constexpr size_t several = 5;
+    const auto& pieces = direction.pieces;
+    const Piece& last = pieces[line.back()];
+    if (line.size() < several || last.right - pieces[line.front()].left < shortest * piece.size ||
+        last.size != piece.size || last.hidden != piece.hidden || is_dot(last) || is_dot(piece) ||
+        !is_typewriter_blank(page_.glyphs[last.glyphs.back()], page_.glyphs[piece.glyphs.front()],
+                             (piece.left - last.right) / 2))
+      return false;
+    for (size_t i = 1; i < line.size(); ++i)
+      if (pieces[line[i]].left - pieces[line[i - 1]].right > one * piece.size) return false;
+    return true;
   }
   static bool is_typewriter_blank(const Glyph& before, const Glyph& next, double gap) {
     const auto is_digit = [](const Glyph& glyph) {

@@ -246,7 +246,7 @@ class Reader : public walk::Visitor {
     if (operation.name == "gs") {
       page_.settings.push_back({saved.back().setting, operation.span, operation.state.matrix});
       saved.back().setting = page_.settings.size() - 1;
-      choose_opacity(operation, saved.back().opacity);
+      choose_opacity(operation, saved.back());
     }
     if (open_.back() != 0 || is_unfinished_) return;
     is_unfinished_ = operation.is_endless_picture();
@@ -270,6 +270,9 @@ class Reader : public walk::Visitor {
                     .state = operation.state.text,
                     .fill = fill_of(operation),
                     .line_width = outline_width(operation.state),
+                    .line_colour = states_.back().back().stroke,
+                    .drawn_width = operation.state.line_width,
+                    .line_unit = operation.state.matrix.turn(0, 1).length(),
                     .matrix = text.matrix,
                     .first = page_.glyphs.size(),
                     .pen = text.end,
@@ -326,6 +329,8 @@ class Reader : public walk::Visitor {
       return;
     }
     const bool is_colour = path.is_filled() && !is_white(fill_of(path.operation));
+    if (is_colour && states_.back().back().is_masked && page_.blurs.size() < most_rules)
+      page_.blurs.push_back(path.box());
     if (path.is_filled())
       add_cover(path.box(), path.operation.state.clip, is_colour, outline_of(path));
     if (is_colour && is_box(path) && fills_.size() < most_fills)
@@ -802,14 +807,18 @@ class Reader : public walk::Visitor {
         path.is_stroked() ? shown_colour(operation, stroke) : fill_of(operation);
   }
 
-  void choose_opacity(const Operation& operation, double& opacity) const {
+  struct State;
+  void choose_opacity(const Operation& operation, State& state) const {
     if (operation.operands.empty() || !operation.stream.resources) return;
     const auto all =
         reader_.resolve_dictionary(reader_.resolve(*operation.stream.resources, "ExtGState"));
     const auto setting = all ? reader_.resolve_dictionary(reader_.resolve(
                                    *all, pdf::decode_name(operation.operands.back().text)))
                              : std::nullopt;
-    if (setting) opacity = reader_.resolve(*setting, "ca").number().value_or(opacity);
+    if (!setting) return;
+    state.opacity = reader_.resolve(*setting, "ca").number().value_or(state.opacity);
+    if (const pdf::Object mask = reader_.resolve(*setting, "SMask"); !mask.is_null())
+      state.is_masked = mask.dictionary() != nullptr;
   }
 
   static void choose_stroke(const Operation& operation, std::string& stroke) {
@@ -967,6 +976,7 @@ class Reader : public walk::Visitor {
     size_t clip = SIZE_MAX, setting = SIZE_MAX;
     std::string stroke = {};  ///< operators that choose the colour of lines; empty: none did
     double opacity = 1, group_opacity = 1;  ///< of what is filled, and of the form around it
+    bool is_masked = false;                 ///< by a picture, which says how much of it is seen
   };
   std::vector<std::vector<State>> states_;  // of each open stream: those saved, the present one
   std::vector<size_t> open_;

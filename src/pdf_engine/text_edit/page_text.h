@@ -51,6 +51,9 @@ struct ShownText {
   content::walk::TextState state;
   std::string fill;           ///< see with_look
   double line_width = 0;      ///< on the page, if lines around the letters make them look bold
+  std::string line_colour;    ///< the operator that chose it, if any
+  double drawn_width = 0;     ///< of all lines there, as "w" says it,
+  double line_unit = 1;       ///< and how long one of its units is on the page
   Matrix matrix;              ///< from text space, with the pen at its start, to the page
   size_t first = 0, end = 0;  ///< its letters
   double pen = 0;             ///< where the pen is afterwards
@@ -170,6 +173,7 @@ struct PageText {
   std::vector<pdf::Rect> shapes;    ///< small ones with many sides, which may be letters
   std::vector<pdf::Rect> badges;    ///< frames, about as high as a line or two
   std::vector<pdf::Rect> shades;    ///< areas that are as high as a line or two, in a colour
+  std::vector<pdf::Rect> blurs;     ///< areas of which a mask shows some, such as soft shadows
   std::vector<ShownRule> rules;
   std::vector<Cover> covers;
   std::vector<LinkArea> links;

@@ -102,6 +102,7 @@ class ParagraphFinder {
   static bool is_fraction(const Line& upper, const Line& lower, const pdf::Rect& rule);
   bool is_formula(size_t number) const;
   bool is_numerator(size_t number) const;
+  bool are_far_apart(const Paragraph& paragraph, const std::vector<const Paragraph*>& others) const;
   void part_sentences(std::vector<Paragraph>& paragraphs) const;
   bool is_number_of_heading(const Line& line) const;
   bool begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const;
@@ -110,14 +111,17 @@ class ParagraphFinder {
   bool is_entry(const Line& line) const;
   bool is_in_next_stripe(const Line& upper, const Line& lower) const;
   bool begins_row(const Line& upper, const Line& lower) const;
+  bool has_name_between(const Line& upper, const Line& lower) const;
   bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
   bool are_drawn_in_rows(const Line& upper, const Line& lower) const;
+  bool stands_in_row(const Line& line) const;
   bool are_rows(const Line& upper, const Line& lower) const;
   bool wraps_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_edge(const Line& upper, const Line& lower);
   bool hangs_below(const Line& upper, const Line& lower) const;
+  bool ends_with_name(size_t above, size_t last) const;
   static bool are_related(const Entry& a, const Entry& b);
   bool begins_heading(const Line& upper, const Line& lower, const Entry& a, const Entry& b) const;
   bool continues(size_t a, size_t b, double gap) const;
@@ -129,6 +133,7 @@ class ParagraphFinder {
   bool are_explanations(const Paragraph& paragraph) const;
   bool end_alike(const Paragraph& paragraph) const;
   bool begin_with_terms(const Paragraph& paragraph) const;
+  bool begin_with_signs(const Paragraph& paragraph) const;
   bool begins_more_rows(const Paragraph& paragraph) const;
   bool has_one_line_twice(const Paragraph& paragraph) const;
   bool are_sentences(const Paragraph& paragraph) const;
@@ -162,6 +167,7 @@ class ParagraphFinder {
   bool follows_label(const Line& label) const;
   std::set<size_t> numbered_lines(const Paragraph& paragraph) const;
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
+  bool begins_named_row(size_t above, size_t number) const;
   bool runs_over(const Paragraph& paragraph, double edge) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
   std::vector<size_t> others_that_end_at(double edge, const Paragraph& paragraph,
@@ -202,6 +208,7 @@ class ParagraphFinder {
   bool is_short_block(const Paragraph& paragraph, double needed) const;
   bool had_room_in_box(const Paragraph& paragraph) const;
   bool are_two_titles(const Line& line, const Line& next) const;
+  bool begins_example(const Line& line, const Line& next, const Paragraph& paragraph) const;
   bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 

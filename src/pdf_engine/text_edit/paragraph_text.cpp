@@ -104,6 +104,12 @@ bool ends_inside_korean(const std::vector<Line>& lines, std::u32string_view line
   });
 }
 
+/// "4.2" or "A.1" in front of a heading.
+bool is_section(std::u32string_view word) {
+  if (!word.empty() && word[0] >= U'A' && word[0] <= U'Z') word.remove_prefix(1);
+  return word.find(U'.') != word.npos && word.find_first_not_of(U"0123456789.") == word.npos;
+}
+
 }  // namespace
 
 ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragraph& paragraph) {
@@ -137,7 +143,8 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
     }
     if (!paragraph.ends_early[i] &&
         (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
-         ends_inside_word(line.text, next.text) || ends_inside_korean(lines, line.text, next.text)))
+         (!line.ends_name && ends_inside_word(line.text, next.text)) ||
+         ends_inside_korean(lines, line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});
@@ -1058,6 +1065,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
         const size_t shown = page_.glyphs[glyph].shown;
         same.keeps_font = (same.text.size() == 1 && is_bullet(same.text[0])) ||
                           letters_.says_other_letters(*page_.shown[shown].state.font) ||
+                          !has_letters(page_.shown[shown]) ||
                           !letters_.word(same.text, shown, style_);
       }
     };
@@ -1115,7 +1123,8 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       while (end < text.size() && !is_blank(text[end])) ++end;
       bool blank_follows = end < text.size() && text[end] != U'\n';
       if (!has_row_) begin_row(change, start);
-      if (!add_text(text.substr(start, end - start), anchor, style, blank_follows))
+      if (!add_text(text.substr(start, end - start), anchor, style, blank_follows,
+                    change.is_old ? change.start + start : nothing))
         return std::nullopt;
       start = end;
     }
@@ -1134,7 +1143,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       // Another text in place of "2.   Title" has no hole behind its first word.
       if (row.words.size() > 1 && row.words[0].is_new && row.words[1].is_new &&
           row.behind_marker > 0 && row.words[1].gap == row.behind_marker &&
-          !is_behind_marker(row, 1))
+          !is_behind_marker(row, 1) && !is_section(row.words[0].text))
         row.words[1].gap = letters_.blank(shown_, style_), row.words[1].tab = false;
     }
   return std::move(rows_);
@@ -1220,7 +1229,8 @@ Row& RowBuilder::open_row(size_t line) {
   row.old_letters = old.glyphs.size();
   row.ends_cell = ends_cell_[line];
   if (const auto& words = old_words_[line]; words.size() > 1)
-    if (const Row marker{.words = {words[0]}}; is_behind_marker(marker, 1))
+    if (const Row marker{.words = {words[0]}};
+        is_behind_marker(marker, 1) || is_section(words[0].text))
       row.behind_marker = words[1].gap;
   row.edited = touched_.contains(line);
   line_ = line;
@@ -1603,13 +1613,61 @@ std::optional<std::pair<double, double>> RowBuilder::sizes_of_capitals() const {
   return found.begin()->first;
 }
 
+bool RowBuilder::stands_in(const NewLetter& letter) const {
+  return letter.font != SIZE_MAX && letters_.fonts()[letter.font].is_substitute;
+}
+
+/// Some of the letters that the text has in this font: all its words look alike then.
+bool RowBuilder::lacks_bold(const ShownFont& font, size_t shown) {
+  const auto [entry, is_new] = lacks_bold_.try_emplace(&font, false);
+  if (!is_new) return entry->second;
+  // The built-in fonts do for those that look nearly the same.
+  constexpr double alike = 0.19;
+  if (!font.is_embedded() || letters_.difference_of_builtin(font) < alike) return false;
+  std::set<char32_t> all;
+  for (size_t i = 0; i < text_.text.size(); ++i)
+    if (text_.sources[i].glyph != nothing && std::get<0>(look_of(i)) == &font)
+      all.insert(text_.text[i]);
+  const auto letters = letters_.word({all.begin(), all.end()}, shown, {.bold = true});
+  return entry->second = !letters || std::ranges::any_of(*letters, [&](const NewLetter& it) {
+           return stands_in(it);
+         });
+}
+
+/// Where no font has the same letters bold, a line around their own makes them so, and goes when
+/// they are bold no more.
+std::optional<std::vector<NewLetter>> RowBuilder::restyled(const std::u32string& text, size_t shown,
+                                                           const Style& style) {
+  constexpr double thickness = 0.03;
+  const double line = page_.shown[shown].line_width;
+  const bool is_own = !style.generic && style.family.empty();
+  Style others = style;
+  if (line > 0 && is_own) others.bold.reset();
+  auto letters = letters_.word(text, shown, others);
+  if (!letters || !style.bold || !is_own) return letters;
+  std::optional<double> outline;
+  if (line > 0 && !*style.bold) {
+    outline = 0;
+  } else if (line == 0 && *style.bold && !style.italic && style.is_old &&
+             lacks_bold(*page_.shown[shown].state.font, shown)) {
+    others.bold.reset();
+    auto own = letters_.word(text, shown, others);
+    if (!own || std::ranges::any_of(*own, [&](const NewLetter& it) { return stands_in(it); }))
+      return letters;
+    letters = std::move(own);
+    outline = thickness * page_.shown[shown].size * style.scale;
+  }
+  for (NewLetter& letter : *letters)
+    if (outline) letter.outline = outline;
+  return letters;
+}
+
 /// Beside small capitals that are scaled ones, words become such, too.
 std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& text,
                                                         const Anchor& anchor, const Style& style) {
   const auto sizes = style_.is_plain() ? sizes_of_capitals() : std::nullopt;
   const auto is_lower = [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)) != 0; };
-  if (!sizes || std::ranges::none_of(text, is_lower))
-    return letters_.word(text, anchor.shown, style);
+  if (!sizes || std::ranges::none_of(text, is_lower)) return restyled(text, anchor.shown, style);
   std::vector<NewLetter> letters;
   for (size_t start = 0, end = 0; start < text.size(); start = end) {
     const bool is_small = is_lower(text[start]);
@@ -1627,8 +1685,9 @@ std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& te
   return letters;
 }
 
+/// `same_as`: where the old text says this, too.
 bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
-                          bool blank_follows) {
+                          bool blank_follows, size_t same_as) {
   const auto composed = pdf::fonts::ComposedText::of(text, text_.text);
   const size_t start = std::exchange(position_, position_ + text.size());
   if (composed.letters.empty()) return true;
@@ -1659,13 +1718,16 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
       x += before.fresh ? before.fresh->spacing : letter.spacing;
       if (!word.text.empty()) x -= overlap_of(word.text.back(), letter.character);
     }
-    word.letters.push_back({.fresh = letter,
-                            .anchor = anchor.glyph,
-                            .behind = anchor.behind,
-                            .character = blank ? nothing : start + composed.starts[i],
-                            .x = x,
-                            .lift = anchor.lift,
-                            .width = letter.width});
+    const bool is_same = same_as != nothing && !blank;
+    word.letters.push_back(
+        {.fresh = letter,
+         .anchor = is_same ? text_.sources[same_as + composed.starts[i]].glyph : anchor.glyph,
+         .behind = anchor.behind,
+         .character = blank ? nothing : start + composed.starts[i],
+         .is_same = is_same,
+         .x = x,
+         .lift = anchor.lift,
+         .width = letter.width});
     if (blank) continue;
     word.width = std::max(word.width, x + letter.width), word.text += letter.character;
     last_ = letter.character;

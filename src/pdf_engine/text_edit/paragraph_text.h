@@ -111,9 +111,13 @@ class RowBuilder {
   void add_hyphen();
   void add_new_blank(bool breaks);
   bool add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
-                bool blank_follows);
+                bool blank_follows, size_t same_as = nothing);
   std::optional<std::vector<NewLetter>> write(const std::u32string& text, const Anchor& anchor,
                                               const Style& style);
+  bool stands_in(const NewLetter& letter) const;
+  bool lacks_bold(const ShownFont& font, size_t shown);
+  std::optional<std::vector<NewLetter>> restyled(const std::u32string& text, size_t shown,
+                                                 const Style& style);
   std::optional<std::pair<double, double>> sizes_of_capitals() const;
 
   const PageText& page_;
@@ -129,6 +133,7 @@ class RowBuilder {
   std::vector<size_t> hyphens_;
   bool wraps_;                // some of its lines were full
   std::set<size_t> touched_;  // lines that lost letters
+  std::map<const ShownFont*, bool> lacks_bold_;
 
   std::vector<Row> rows_;
   size_t line_ = 0;               // of the page, that the open row goes on with

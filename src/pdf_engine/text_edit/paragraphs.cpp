@@ -7,6 +7,7 @@
 #include <ranges>
 
 #include "pdf_engine/fonts/font_names.h"
+#include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
 
@@ -66,7 +67,8 @@ std::vector<Paragraph> ParagraphFinder::run() {
       std::set<size_t> labelled = labelled_lines(parts.back());
       labelled.merge(numbered_lines(parts.back()));
       for (size_t k = 1; k < lines.size(); ++k)
-        if (stands_apart(parts.back(), k)) labelled.insert(k);
+        if (stands_apart(parts.back(), k) || begins_named_row(lines[k - 1], lines[k]))
+          labelled.insert(k);
       // A fraction, or one formula below the other.
       const auto begins = [&](size_t k) {
         return all || labelled.contains(k) || passes_box(lines, k) ||
@@ -128,6 +130,27 @@ bool ParagraphFinder::passes_box(std::span<const size_t> lines, size_t at) const
          end_alike(at, last);
 }
 
+/// Far more white than between the lines of other texts, and no sentence goes on below: each line
+/// is a text.
+bool ParagraphFinder::are_far_apart(const Paragraph& paragraph,
+                                    const std::vector<const Paragraph*>& others) const {
+  constexpr double clearly = 1.5;
+  constexpr std::u32string_view ends = U".:!?;";
+  if (paragraph.alignment == Alignment::Center ||
+      std::ranges::count(paragraph.ends_early, false) == 0)
+    return false;
+  const double usual = usual_leading(others, lines_[paragraph.lines[0]]);
+  for (size_t i = 1; i < paragraph.lines.size(); ++i) {
+    const Line &upper = lines_[paragraph.lines[i - 1]], &lower = lines_[paragraph.lines[i]];
+    const bool goes_on = !ends.contains(upper.text.back()) &&
+                         (u_isULowercase(static_cast<UChar32>(lower.text.front())) ||
+                          upper.text.ends_with(U',') || upper.text.ends_with(U'-') ||
+                          pdf::fonts::may_break_between(upper.text.back(), lower.text.front()));
+    if (goes_on || upper.base - lower.base < clearly * usual) return false;
+  }
+  return true;
+}
+
 /// Two sentences that stand farther apart than the lines of other texts are no paragraph.
 void ParagraphFinder::part_sentences(std::vector<Paragraph>& paragraphs) const {
   constexpr double clearly = 1.25;
@@ -136,14 +159,17 @@ void ParagraphFinder::part_sentences(std::vector<Paragraph>& paragraphs) const {
   std::vector<Paragraph> parts;
   for (Paragraph& paragraph : paragraphs) {
     std::vector<const Paragraph*> others;
-    if (is_pair(paragraph))
+    if (paragraph.lines.size() > 1)
       for (const Paragraph& other : paragraphs)
         if (&other != &paragraph && other.lines.size() > 1 && !other.ends_early[0])
           others.push_back(&other);
     const Line &upper = lines_[paragraph.lines[0]], &lower = lines_[paragraph.lines.back()];
-    if (others.empty() || !ends.contains(upper.text.back()) ||
-        u_isULowercase(static_cast<UChar32>(lower.text.front())) ||
-        upper.base - lower.base < clearly * usual_leading(others, upper)) {
+    const bool are_sentences = is_pair(paragraph) && !others.empty() &&
+                               ends.contains(upper.text.back()) &&
+                               !u_isULowercase(static_cast<UChar32>(lower.text.front()));
+    if (paragraph.lines.size() < 2 ||
+        !((are_sentences && upper.base - lower.base >= clearly * usual_leading(others, upper)) ||
+          are_far_apart(paragraph, others))) {
       parts.push_back(paragraph);
       continue;
     }

@@ -16,6 +16,8 @@ struct NewText {
   double size = 0;         ///< 0: the operator's own; of the other sign: turned by its scale
   double stretch = 1;      ///< of the operator's own widths
   std::string colour;      ///< an operator; empty: the operator's own
+  /// On the page, of a line around the letters that makes them bold; none: the operator's own.
+  std::optional<double> outline = {};
   std::string bytes;
   double advance = 0;  ///< how far they move the pen, in text space
 };
@@ -23,6 +25,7 @@ struct NewText {
 struct GlyphChange {
   bool drop = false;
   Place move;                   ///< on the page
+  std::string colour = {};      ///< an operator; empty: its own
   std::vector<NewText> before;  ///< comes in front of it
 };
 
@@ -38,6 +41,9 @@ struct ShownChange {
 /// that place stays.
 std::string rewrite(const PageText& page, const ShownText& shown, const ShownChange& change,
                     const std::vector<std::string>& fonts);
+
+/// "1 0 0 rg" becomes "1 0 0 RG".
+std::string colour_of_lines(std::string fill);
 
 /// False for text that `rewrite` cannot place: without a size, vertical, in a font without a name.
 bool can_rewrite(const ShownText& shown);

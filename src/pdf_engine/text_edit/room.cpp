@@ -702,7 +702,7 @@ void Room::find_fraction(const pdf::Rect& own) {
 /// Cells of one row, and the rest of a line behind a wide gap. What stands in another column begins
 /// where more lines do.
 void Room::find_neighbours(const pdf::Rect& own) {
-  constexpr double widest_gap = 1.4, closest = 0.35;
+  constexpr double widest_gap = 1.4, closest = 0.35, beside = 0.6;
   const Line& first = lines_[paragraph_.lines[0]];
   const auto runs_along = [&](const Line& line) {
     return !line.hidden && dot(line.along, first.along) > 0.99;
@@ -724,10 +724,11 @@ void Room::find_neighbours(const pdf::Rect& own) {
       continue;
     for (const size_t own_line : paragraph_.lines) {
       const Line& before = lines_[own_line];
-      if (std::abs(before.base - line.base) > 0.1 * size_ || line.left < before.right) continue;
       // What stands beside one of its lines is the next column for all of them.
-      if (paragraph_.lines.size() > 1 && line.left > own.right)
+      if (paragraph_.lines.size() > 1 && line.left > own.right &&
+          std::abs(before.base - line.base) < beside * size_)
         next_column_ = std::min(next_column_, line.left - closest * size_);
+      if (std::abs(before.base - line.base) > 0.1 * size_ || line.left < before.right) continue;
       if (line.left < own.right - size_ ||
           (line.left < before.right + widest_gap * size_ && !begins_column(line)))
         shared_bases_.push_back(before.base);
@@ -882,9 +883,8 @@ bool Room::is_in_middle_of_box() const {
   return std::max(above, below) < farthest * size_ && std::abs(above - below) < exact * size_;
 }
 
-/// In a frame, or on the colour of a menu, a text keeps the same distance from both sides.
-double Room::margin_in_frame(double left) const {
-  constexpr double widest = 4;
+/// What stands upright in front of `left`, and behind the text.
+std::pair<double, double> Room::sides_around(double left) const {
   const double base = lines_[paragraph_.lines[0]].base;
   double from = -INFINITY, to = INFINITY;
   for (const Box& box : boxes_) {
@@ -894,6 +894,21 @@ double Room::margin_in_frame(double left) const {
     if (box.box.right <= left) from = std::max(from, box.box.right);
     if (box.box.left >= own_right_) to = std::min(to, box.box.left);
   }
+  return {from, to};
+}
+
+std::optional<std::pair<double, double>> Room::edges_of_cell() const {
+  constexpr double usual = 0.3;
+  const auto [from, to] = sides_around(own_left_);
+  if (!std::isfinite(from) || !std::isfinite(to)) return std::nullopt;
+  const double padding = std::min({own_left_ - from, to - own_right_, usual * size_});
+  return std::pair(from + padding, to - padding);
+}
+
+/// In a frame, or on the colour of a menu, a text keeps the same distance from both sides.
+double Room::margin_in_frame(double left) const {
+  constexpr double widest = 4;
+  const auto [from, to] = sides_around(left);
   const double before = left - from;
   return before < widest * size_ ? std::max(to - before, own_right_) : INFINITY;
 }
@@ -907,6 +922,12 @@ double Room::usual_margin(double left) const {
   if (margin > widest * area_.width())
     margin = std::min(text_left_ - area_.left, widest * area_.width());
   return std::max(text_right_, area_.right - std::max(margin, 2 * size_));
+}
+
+double Room::usual_beginning() const {
+  constexpr double widest = 0.12;
+  return area_.left +
+         std::max(std::min(text_left_ - area_.left, widest * area_.width()), 2 * size_);
 }
 
 std::optional<double> Room::right_below_rule() const {
@@ -1005,9 +1026,9 @@ bool Room::is_traced(size_t glyph) const {
   const double left = left_of(glyph), right = left + letter.width;
   const double base = base_of(glyph);
   // Or its shadow is a picture.
-  const auto is_shadow = [&](const ShownPicture& picture) {
-    constexpr double blur = 0.7, highest = 2.4;
-    const pdf::Rect box = content::bounds(turn_, picture.box());
+  const auto is_shadow = [&](const pdf::Rect& on_page) {
+    constexpr double blur = 0.8, highest = 2.4;
+    const pdf::Rect box = content::bounds(turn_, on_page);
     return box.height() < highest * size && box.bottom < base && box.top > base + 0.5 * size &&
            std::ranges::any_of(paragraph_.lines, [&](size_t i) {
              return std::abs(lines_[i].base - base) < 0.1 * size &&
@@ -1015,7 +1036,9 @@ bool Room::is_traced(size_t glyph) const {
                     std::abs(box.right - lines_[i].right) < blur * size;
            });
   };
-  if (std::ranges::any_of(page_.pictures, is_shadow)) return true;
+  if (std::ranges::any_of(page_.pictures, is_shadow, &ShownPicture::box) ||
+      std::ranges::any_of(page_.blurs, is_shadow))
+    return true;
   // The rest of its word would not follow.
   const auto touches = [&](const pdf::Rect& box) {
     constexpr double near = 0.1;
@@ -1067,6 +1090,28 @@ bool Room::is_piece_of_bracket(size_t glyph) const {
 }
 
 /// Small figures in the middle above or below a sum, which hangs down from its own place.
+bool Room::breaks_bracket(const Row& row) const {
+  constexpr double high = 1.8, slack = 0.05;
+  if (paragraph_.lines.size() < 2) return false;
+  const auto is_high = [&](size_t glyph) {
+    const std::u32string& text = page_.glyphs[glyph].text;
+    return page_.shown[page_.glyphs[glyph].shown].size > high * size_ &&
+           (text.empty() || !u_isalnum(static_cast<UChar32>(text.front())));
+  };
+  const auto meets = [&](size_t glyph) {
+    const double left = left_of(glyph), right = left + page_.glyphs[glyph].width;
+    return std::ranges::any_of(row.words, [&](const Word& word) {
+      const auto own = std::ranges::find(word.letters, glyph, &Letter::glyph);
+      if (own != word.letters.end()) return std::abs(word.left + own->x - left) > slack * size_;
+      return word.left < right - slack * size_ && word.left + word.width > left + slack * size_;
+    });
+  };
+  return std::ranges::any_of(paragraph_.lines, [&](size_t line) {
+    return std::ranges::any_of(lines_[line].glyphs,
+                               [&](size_t glyph) { return is_high(glyph) && meets(glyph); });
+  });
+}
+
 bool Room::has_limits(size_t glyph) const {
   constexpr double small = 0.85, reach = 0.6, above = 0.9, below = 2.8;
   if (!is_large_sign(glyph)) return false;

@@ -18,8 +18,12 @@ class Room {
   double left_end(double base, double from, double wanted) const;
   /// Where texts on this page end, or would if its margins were equal.
   double usual_margin(double left) const;
+  /// Where they begin, for texts that stand elsewhere.
+  double usual_beginning() const;
   /// The same in a frame, or on the colour of a menu; infinitely far where it stands in none.
   double margin_in_frame(double left) const;
+  /// Where texts begin and end in the cell that it stands in, if that has drawn sides.
+  std::optional<std::pair<double, double>> edges_of_cell() const;
   /// A line over a column, with the same middle as the text, tells how wide that is.
   std::optional<double> right_below_rule() const;
   /// The same for lines in the middle, which tell nothing about the page's margins.
@@ -68,6 +72,9 @@ class Room {
   bool is_large_sign(size_t glyph) const;
   /// Large brackets are built of pieces, one below the other.
   bool is_piece_of_bracket(size_t glyph) const;
+  /// Whether a row would run into a bracket that is as high as several rows of the text, or move
+  /// it.
+  bool breaks_bracket(const Row& row) const;
   /// Whether a drawing traces the letter: it would stay when the text changes.
   bool is_traced(size_t glyph) const;
   /// Whether a drawn "°" or "…" behind the letter would stand apart from these rows.
@@ -86,6 +93,7 @@ class Room {
   bool goes_on() const;
 
  private:
+  std::pair<double, double> sides_around(double left) const;
   struct Box {
     pdf::Rect box;
     double distance;                  // that text keeps from it

@@ -278,7 +278,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
   if (runs_across_page(page_, line)) return;
-  const bool is_number = is_figure(line);
+  // Formulas consist of signs, too, but are longer.
+  constexpr double longest_number = 15;
+  const bool is_number = is_figure(line) && line.right - line.left < longest_number * line.size;
   if (is_number && has_unit_behind(line)) {
     paragraph.alignment = Alignment::Right;
     return;
@@ -335,6 +337,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // Another number is as long as this one.
   bool has_twin = false;
   bool begins_as_number = false;  // which is longer or shorter
+  size_t begin_close = 0;         // to the same place, but begin with other signs
   bool heads_figures = false;
   bool ends_as_alike = false;                               // not only a smaller text
   double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
@@ -353,6 +356,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Large letters stand a little further in.
     const double in = 0.08 * std::abs(line.size - other.size);
     if (left <= exact + in && right > apart) lefts.add(line, other);
+    begin_close += left < 0.3 * line.size && std::abs(other.base - line.base) < 12 * line.size;
     // Bold letters of a block may begin a little further left.
     const bool is_next = std::abs(other.base - line.base) < 2 * line.size;
     begins_block |= left < 0.1 * line.size && is_next;
@@ -438,6 +442,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                           lefts.sum() >= (ends_as_alike ? a_few : 1);
   // Or several others begin there, too, and none but that one ends at this place.
   constexpr int several_around = 5, one_far_away = 2;
+  constexpr size_t several_close = 3;
   const bool is_entry = !is_number && lefts.sum() >= several_around &&
                         rights.next <= one_neighbour && rights.others <= one_far_away;
   // The title of a slide has the middle of one other line by accident.
@@ -499,7 +504,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   else if (rights.sum() > 0 && rights.sum() >= centres.sum() && is_typewriter && !is_figure(line) &&
            (rights.next <= one_neighbour || line.text.find(U' ') != line.text.npos))
     paragraph.alignment = Alignment::Left;
-  // One far away ends there by accident, unless the line stands at the right.
+  // One far away ends there by accident, unless the line stands at the right,
+  else if (!is_number && begin_close >= several_close && rights.next == 0 &&
+           rights.others <= one_far_away && centres.sum() <= rights.sum())
+    paragraph.alignment = Alignment::Left;
+  // or others begin near its own beginning.
   else if (rights.sum() > (line.left < (area.left + area.right) / 2 ? 1 : 0) &&
            rights.sum() >= centres.sum())
     paragraph.alignment = Alignment::Right;

@@ -30,6 +30,7 @@ struct TextEdit {
   std::optional<double> width = {};  ///< of its column, on the page
   Place move = {};                   ///< on the page
   bool may_overlap = false;          ///< other texts, if there is no room
+  bool any_font = false;             ///< for letters that its own lacks, however they look
   std::optional<bool> underline = {};
 
   /// Its rows are to be set anew; else only what is touched moves.

@@ -328,6 +328,14 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
         paragraph.ends_early[i] = numbered.contains(i + 1);
   }
   end_sentences(paragraph);
+  // A name, what somebody does and where, at the right of a letter: each begins anew.
+  constexpr std::u32string_view open = U"-\u00ad,/&";
+  if (paragraph.alignment == Alignment::Right && count > 2 &&
+      std::ranges::all_of(paragraph.lines, [&](size_t i) {
+        const std::u32string& text = lines_[i].text;
+        return u_isUUppercase(static_cast<UChar32>(text.front())) && !open.contains(text.back());
+      }))
+    paragraph.ends_early.assign(count, true);
   // Where half of the lines in the middle were ended by hand, the longest one was, too.
   if (paragraph.alignment == Alignment::Center && count > 2 &&
       2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
@@ -589,6 +597,57 @@ std::set<size_t> ParagraphFinder::labelled_lines(const Paragraph& paragraph) con
       (goes_on && (names < many_names || names + 1 < found.size())))
     return {};
   return found;
+}
+
+/// A name stands in front of it, as in front of other rows around, and what these say begins anew:
+/// where one has several lines, the last is not full. Notes in the margin and names in the middle
+/// of their cell stand beside any line, and a name may have two lines itself.
+bool ParagraphFinder::begins_named_row(size_t above, size_t number) const {
+  constexpr double longest = 15, exact = 0.1, around = 20, directly = 1.6, blank = 0.3, clearly = 3;
+  const Line &upper = lines_[above], &line = lines_[number];
+  const Line* name = text_before(line);
+  const auto begins_at = [&](const Line& it, double left) {
+    return same_frame(it, line) && std::abs(it.left - left) < exact * line.size;
+  };
+  if (!name || upper.text.ends_with(U'-') || std::ranges::none_of(name->text, is_letter))
+    return false;
+  std::vector<const Line*> column;
+  double edge = -INFINITY;
+  for (const size_t i : near(line.base, line.base, around * line.size)) {
+    const Line& other = lines_[i];
+    if (begins_at(other, name->left) && other.right < line.left &&
+        other.right - other.left > longest * line.size)
+      return false;
+    if (same_frame(other, line) && std::abs(other.left - line.left) < 2 * line.size &&
+        std::abs(other.size - line.size) < 0.5 * exact * line.size) {
+      column.push_back(&other);
+      edge = std::max(edge, other.right);
+    }
+  }
+  const auto has_name = [&](const Line& row) {
+    const Line* it = text_before(row);
+    return it &&
+           (begins_at(*it, name->left) || std::abs(it->right - name->right) < exact * line.size);
+  };
+  const auto is_full = [&](const Line& row, const Line& next, double slack) {
+    return row.right + width_of_first_word(next) + slack * line.size > edge;
+  };
+  const bool is_next_name = has_name(upper);
+  if (is_next_name && is_full(upper, line, clearly)) return false;
+  const bool hangs = entries_[above].is_typewriter && entries_[number].is_typewriter &&
+                     upper.left > line.left + blank * line.size;
+  size_t anew = 0, others = 0;
+  for (size_t k = 0; k + 1 < column.size(); ++k) {
+    const Line &row = *column[k], &last = *column[k + 1];
+    if (begins_at(row, line.left) && last.base - row.base < directly * row.size && has_name(row) &&
+        (is_next_name || !has_name(last)))
+      ++(is_full(last, row, blank) ? others : anew);
+  }
+  if (hangs) return true;
+  constexpr size_t many = 3;
+  const bool goes_on =
+      is_full(upper, line, blank) && u_isUUppercase(static_cast<UChar32>(line.text[0])) == 0;
+  return anew > (goes_on ? many : 1) * others;
 }
 
 /// Several lines go much further: the others end there by accident.
@@ -1112,6 +1171,21 @@ bool ParagraphFinder::is_free_to_margin(const Line& line, const Line& next, doub
          });
 }
 
+/// "... and type:" above a command or a number, which is no sentence that goes on.
+bool ParagraphFinder::begins_example(const Line& line, const Line& next,
+                                     const Paragraph& paragraph) const {
+  constexpr double clearly = 0.6;
+  constexpr std::u32string_view stops = U".:?!", open = U"([{<\"'“”„‚‘’«»‹›$€£¥§";
+  if (paragraph.alignment != Alignment::Left || !stops.contains(line.text.back()) ||
+      next.text.starts_with(U"//"))
+    return false;
+  if (line.text.back() == U':' && next.left > line.left + clearly * line.size &&
+      !hangs_behind_marker(line, next))
+    return true;
+  return paragraph.lines.size() == 2 && !is_letter(next.text.front()) &&
+         !open.contains(next.text.front());
+}
+
 /// The next line's first word would still have fitted.
 bool ParagraphFinder::ends_early(const Line& line, const Line& next,
                                  const Paragraph& paragraph) const {
@@ -1235,8 +1309,20 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   // "E. Conrad" below a full line that ends with a comma is no item.
   const bool is_name =
       goes_on && next.text.size() > 2 && next.text[1] == U'.' && begins_sentence(next.text);
-  const bool are_items = (!is_name && has_marker(line) && has_marker(next) &&
+  const auto has_round_bullet = [](const Line& it) {
+    constexpr std::u32string_view bullets = U"•▪●■➢✓◦○▫□";
+    return it.text.size() > 2 && it.text[1] == U' ' && bullets.contains(it.text[0]);
+  };
+  // "— Another one" below the second line of "— One of them ..."
+  const Line& top = lines_[paragraph.lines[0]];
+  constexpr std::u32string_view pauses_of_items = U".:;,!?…";
+  const bool is_next_item =
+      next.text.size() > 2 && next.text[1] == U' ' && is_bullet(next.text[0]) &&
+      top.text.starts_with(next.text.substr(0, 2)) && pauses_of_items.contains(line.text.back());
+  const bool are_items = is_next_item ||
+                         (!is_name && has_marker(line) && has_marker(next) &&
                           std::abs(line.left - next.left) <= 0.5 * line.size) ||
+                         (has_round_bullet(line) && has_round_bullet(next)) ||
                          has_picture_before(next) ||
                          (has_colour_before(line) && has_colour_before(next)) ||
                          (has_circle_before(line) && has_circle_before(next));
@@ -1262,6 +1348,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       (stops.contains(line.text.back()) ||
        (halves.contains(line.text.back()) && has_room_in_column(line, needed))) &&
       u_isUUppercase(static_cast<UChar32>(next.text[0]));
+  if (begins_example(line, next, paragraph) || are_statements(line.text, next.text)) return true;
   if (are_equations || have_labels || are_items || are_figures || is_statement || are_steps ||
       is_lettered || are_sentences || begins_anew(line, next, paragraph))
     return true;

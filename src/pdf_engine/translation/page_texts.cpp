@@ -293,7 +293,7 @@ std::vector<Change> changes_of(const PageTexts::Text::Piece& piece, std::u32stri
 
 TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& translations,
                              double scale) {
-  TextEdit edit{.paragraph = text.number, .style = {.scale = scale}};
+  TextEdit edit{.paragraph = text.number, .style = {.scale = scale}, .any_font = true};
   for (size_t i = 0; i < text.pieces.size(); ++i)
     if (const auto& piece = text.pieces[i]; translations[i] != piece.content)
       std::ranges::copy(changes_of(piece, characters_of(translations[i]), scale),

@@ -26,9 +26,8 @@ std::string page(std::string_view content, int rotate = 0) {
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
                    "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R /E 19 0 R >> /XObject << /Im 6 0 R >> "
-                   "/ExtGState "
-                   "<< /P << /ca 0.05 "
-                   ">> >> >> >>",
+                   "/ExtGState << /P << /ca 0.05 >> /B << /SMask << /S /Alpha >> >> /N << /SMask "
+                   "/None >> >> >> >>",
                    rotate),
        "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>", stream(content),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
@@ -147,6 +146,18 @@ TEST_F(EditPage, ShowsBeforehandWhatTheFileWillSay) {
 TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
   open("0.5 w BT /F 10 Tf 2 Tr 20 300 Td (Bold) Tj ET");
   EXPECT_FLOAT_EQ(need(texts->set({.new_text = "Bolder"})).rows[0].drawn.back().outline, 0.5f);
+  // A font that nobody has bold gets one, and loses it again. What follows stays as it is.
+  open("2 w 1 0 0 rg BT /K 10 Tf 20 300 Td (ba) Tj 0 -50 Td (ab) Tj ET 0 0 m 9 9 l S");
+  const auto outline = [&](size_t text) { return texts->model().page.shown.at(text).line_width; };
+  for (const bool bold : {true, false}) {
+    const std::string text = texts->texts().at(0).text;
+    EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .bold = bold}}), "");
+    EXPECT_EQ(texts->texts().at(0).look.bold, bold);
+    EXPECT_EQ(texts->model().page.shown.at(0).state.font->name(), "Capitals");
+    EXPECT_NEAR(outline(0), bold ? 0.3 : 0, 0.01);
+    EXPECT_EQ(outline(1), 0);
+    EXPECT_EQ(texts->model().page.shown.at(1).drawn_width, 2);
+  }
 }
 
 TEST_F(EditPage, WhiteLettersOnAPaleGroundAreSeen) {
@@ -745,11 +756,44 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(Prices of the garden and water        File Format) Tj 190 0 Td (Version 1) Tj 50 0 Td "
        "(May) Tj ET",
        "C:/house/garden/water/mountain/river_prices.doc"},
+      {"rows of several lines behind their names",
+       "BT /F 10 Tf 12 TL 20 340 Td (clocks) Tj 0 -36 Td (lamps) Tj 0 -24 Td (the trees) Tj 80 60 "
+       "Td (all of the clocks that strike thirteen in the) Tj T* (house and its garden, each of "
+       "them at another) Tj T* (time of the day) Tj T* (the lamps that burn all night in front of "
+       "the) Tj T* (house by the water) Tj T* (a few trees) Tj ET",
+       "the lamps that burn all night in front of the house by the water"},
+      {"texts whose names stand between them",
+       "BT /M 8 Tf 20 340 Td (Context) Tj /F 10 Tf 30 -12 Td (the clocks in the house, the garden, "
+       "and all lamps) Tj /M 8 Tf -30 -10 Td (House) Tj /F 10 Tf 30 -12 Td (by_the_water) Tj ET",
+       "by_the_water"},
+      {"two blanks in a line of a typewriter",
+       "BT /M 8 Tf 10 TL 20 340 Td (The House, 59 Garden Place - Water 330, Town, MA  02111-1307, "
+       "X.) Tj ET",
+       "The House, 59 Garden Place - Water 330, Town, MA 02111-1307, X."},
+      {"titles close together, over narrow columns",
+       "BT /F 10 Tf 20 340 Td (Inner edge) Tj 58 0 Td (Outer edge) Tj -36.9 -14 Td (1) Tj 59.1 0 "
+       "Td "
+       "(2) Tj ET",
+       "Outer edge"},
+      {"a letter in the column before, with its row behind it",
+       "BT /F 10 Tf 12 TL 60 340 Td (The address of the house in the garden \\(W\\)) Tj -25 -12 Td "
+       "(b) Tj 25 0 Td "
+       "(15 or more) Tj ET",
+       "b"},
       {"two commands behind prompts",
        "BT /M 5 Tf 6 TL 51 340 Td (> clocks2 = "
        "allTheClocks\\(inTheGarden\\(OfTheHouse\\(April\\)\\), thirteen\\)) Tj T* (> "
        "count\\(clocks\\)) Tj ET",
        "> count(clocks)"},
+      {"between a label and a number",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (ab cd) Tj 1 0 0 1 80 300 Tm (the house by the river and) Tj "
+       "1 0 0 1 240 300 Tm (32) Tj 1 0 0 1 20 288 Tm (ab ef) Tj 1 0 0 1 80 288 Tm (the road to the "
+       "garden, the) Tj 1 0 0 1 240 288 Tm (33) Tj 1 0 0 1 20 276 Tm (ab gh) Tj 1 0 0 1 80 276 Tm "
+       "(water of all the mountains) Tj 1 0 0 1 240 276 Tm (35) Tj 1 0 0 1 20 264 Tm (ab ij) Tj "
+       "1 0 0 1 80 264 Tm (the letters of the morning) Tj 1 0 0 1 240 264 Tm (36) Tj "
+       "1 0 0 1 20 252 Tm (ab kl) Tj 1 0 0 1 80 252 Tm (a number of large answers) Tj "
+       "1 0 0 1 240 252 Tm (37) Tj ET",
+       "the road to the garden, the"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -798,6 +842,13 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   EXPECT_THAT(rows({.new_text = text}),
               ElementsAre("20 100 All of the houses and then ", "20 112 all of the gardens in it ",
                           "20 124 is an old town, open-", "20 136 handedly done. It is so."));
+  // So do addresses and names of files behind their parts.
+  for (const auto& [first, second] :
+       {std::pair{"http://", "www.a.org"}, std::pair{"/opt/park/", "new"}}) {
+    std::string other = text;
+    other.replace(other.find("open-handedly"), 13, std::string(first) + second);
+    EXPECT_EQ(rows({.new_text = other}).at(2), fmt::format("20 124 is an old town, {}", first));
+  }
   // All gaps of its line stay alike.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td 6.515 Tw (is an old town, where) Tj T* 2.565 Tw (open-handedly "
@@ -806,6 +857,34 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   text = texts->texts()[0].text;
   text.replace(text.find(" where"), 6, "");
   EXPECT_EQ(places(texts->texts()[0].text, text), "20 is 37 an 58 old 81 town, 114 open-");
+}
+
+TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
+  // The dictionary of hyphen-en-us tells how.
+  const auto open_page = [&](std::string_view end) {
+    open(
+        fmt::format("BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.988 "
+                    "Tw (all of the gardens in it) Tj T* 6.515 Tw (is an old town, where) Tj T* "
+                    "2.565 Tw (information for it is) Tj T* {} Tj ET",
+                    end));
+    std::string text = texts->texts()[0].text;
+    return text.replace(text.find(" where"), 6, "");
+  };
+  const std::string text = open_page("2.7 Tw (with that of the gar-) Tj T* 0 Tw (dens.)");
+  EXPECT_THAT(rows({.new_text = text}), ::testing::Contains("20 124 is an old town, informa"));
+  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = text}}), "");
+  EXPECT_EQ(texts->texts()[0].text, text);
+  // Names in typewriter letters are whole.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.292 Tw (is an old "
+      "day, wherever) Tj T* 9.458 Tw /M 9 Tf (information) Tj /F 10 Tf ( for it is) Tj T* 2.7 Tw "
+      "(with that of the gar-) Tj T* 0 Tw (dens.) Tj ET");
+  std::string with_name = texts->texts()[0].text;
+  with_name.replace(with_name.find(" wherever"), 9, "");
+  EXPECT_THAT(rows({.new_text = with_name}), ::testing::Contains("20 112 is an old day, "));
+  // No other word of this page is divided.
+  EXPECT_THAT(rows({.new_text = open_page("0 Tw (with that.)")}),
+              ::testing::Contains("20 124 is an old town, "));
 }
 
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
@@ -902,6 +981,15 @@ TEST_F(EditPage, CellsOfSeveralLinesStayOutOfTheNextColumn) {
       "Td (Open) Tj 70 0 Td (Rue 9) Tj ET");
   ASSERT_EQ(texts->texts()[0].text, "the lamps at the door");
   EXPECT_FALSE(texts->set({.text = 0, .new_text = "the lamps of all the gardens at the door"}));
+  // Nor has its last line, below the end of that column, whose lines stand at other heights.
+  open(
+      "BT /F 10 Tf 1 0 0 1 150 315 Tm (Another column that is here) Tj 1 0 0 1 150 303 Tm (and "
+      "goes on) Tj 1 0 0 1 20 300 Tm (The house by the river) Tj 1 0 0 1 20 288 Tm (and the old "
+      "mill.) "
+      "Tj /F 14 Tf 1 0 0 1 20 272 Tm (Skills) Tj ET");
+  ASSERT_EQ(texts->texts()[1].text, "The house by the river and the old mill.");
+  EXPECT_FALSE(texts->set(
+      {.text = 1, .new_text = "The house by the river and the old mill and all the water of it."}));
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
@@ -1032,6 +1120,45 @@ TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
     open(lines(text));
     EXPECT_EQ(texts->texts().size(), std::ranges::count(text, '\n') + 1) << text;
   }
+}
+
+TEST_F(EditPage, OnlySentencesGoOnInTheNextLine) {
+  const struct {
+    double leading;
+    std::vector<std::string> lines;
+    long ends;
+  } cases[] = {
+      {12, {"Then go to that folder in the window and type:", "./run -r all"}, 2},
+      {12, {"sim> load the other tape", "sim> run the tape", "sim> go"}, 3},
+      {12,
+       {"first \\226 where the text begins on its page.",
+        "last \\226 where it ends, as far as anybody can tell.", "size \\226 how many there are."},
+       3},
+      {12,
+       {"Level 1 \\(blinking red light, which warns of it\\)",
+        "Level 2 \\(blinking red light, whatever it says\\)."},
+       2},
+      {12, {"\\227 One that takes a whole line and goes", "on below...", "\\227 Another one"}, 2},
+      {24, {"Everything that was left is in the folder.", "names of those who came"}, 2},
+      {7.6, {"How do I find the old house beside the", "river?"}, 1},
+  };
+  for (const auto& it : cases) {
+    open(fmt::format("BT /F 10 Tf {} TL 20 300 Td ({}) Tj ET", it.leading,
+                     fmt::join(it.lines, ") Tj T* (")));
+    std::string all;
+    for (const auto& text : texts->texts()) all += text.text + '\n';
+    EXPECT_EQ(std::ranges::count(all, '\n'), it.ends) << all;
+  }
+}
+
+TEST_F(EditPage, NewLinesBeginWhereMostDo) {
+  open(
+      "BT /F 10 Tf 20 300 Td (This tells what the last call that was made to) Tj 4 -12 Td "
+      "(first_function has given back to all of them, if) Tj -4 -12 Td (there was one.) Tj ET");
+  TextWish wish{.new_text = texts->texts().at(0).text};
+  wish.new_text.replace(wish.new_text.find("there"), 5,
+                        "it was called, and as far as anybody knows there");
+  EXPECT_EQ(rows(wish).back().substr(0, 7), "20 136 ");
 }
 
 TEST_F(EditPage, LinesBeginWhereTheTextSays) {
@@ -1284,11 +1411,25 @@ TEST_F(EditPage, SignsThatWereDrawnAreNotLeftBehind) {
     EXPECT_EQ(places("45", "4"), EngineError(EngineError::Kind::TextNotEditable).message());
     EXPECT_EQ(places("45", "35"), "20 35");
   }
+  // A soft shadow.
+  open(
+      "0.3 g /B gs 17 295 59 20 re f /N gs BT 0 g /F 10 Tf 20 300 Td (Download it) Tj ET "
+      "BT 20 200 Td (Download) Tj ET");
+  EXPECT_EQ(places("Download it", "Get it"),
+            EngineError(EngineError::Kind::TextNotEditable).message());
+  EXPECT_EQ(places("Download", "Get"), "20 Get");
 }
 
 TEST_F(EditPage, LargeBracketsStayWhole) {
   open("BT /X 10 Tf 20 300 Td (Q) Tj 0 -12 Td (Q) Tj ET");
   EXPECT_NE(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = ""}}), "");
+  // That of a matrix was read with its last row.
+  open(
+      "BT /F 10 Tf 40 310 Td (a) Tj 8 0 Td (b) Tj -8 -12 Td (c) Tj 8 0 Td (d) Tj 1 0 0 2.5 54 301 "
+      "Tm (\247) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_FALSE(texts->set({.new_text = "between b\nc d§"}));
+  EXPECT_TRUE(texts->set({.new_text = "e b\nc d§"}));
 }
 
 TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
@@ -1407,6 +1548,9 @@ TEST_F(EditPage, FullLinesBesideABoxKeepTheirEdge) {
 TEST_F(EditPage, AnotherTextForAListItemHasNoHole) {
   open("BT /F 10 Tf 20 300 Td (2.) Tj 18 0 Td (Two) Tj ET");
   EXPECT_EQ(places("2. Two", "House & Co."), "20 House 52 & 61 Co.");
+  open("BT /F 10 Tf 20 300 Td (4.2) Tj 22 0 Td (Two) Tj ET");
+  EXPECT_EQ(places("4.2 Two", "House & Co."), "20 House 52 & 61 Co.");
+  EXPECT_EQ(places("4.2 Two", "4.3 Three"), "20 4.3 42 Three");
 }
 
 TEST_F(EditPage, DotsReachToAShorterNumber) {
@@ -1441,6 +1585,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "http://example.org/the-clocks"},
         std::array{"It was said at http://www.", "Clocks.org/april, on a cold day there",
                    "http://www.Clocks.org/april"},
+        std::array{"It was said at http://example.org/-", "clocks/cold-days, where it is bright",
+                   "http://example.org/clocks/cold-days"},
         std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",
                    " MAX_CLOCKS"},
         std::array{"Names of bright cold days begin with D_", "and clocks were striking thirteen",
@@ -1453,6 +1599,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
                    "high-quality"},
+        std::array{"It was a bright cold day with a full-", "featured clock, striking thirteen",
+                   "full-featured"},
         std::array{"The end-user of it said that all end-", "users know thirteen clocks there",
                    "all end-users"},
         std::array{"It was a bright cold day from the bottom-",
@@ -1465,6 +1613,11 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                      first, second));
     EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
   }
+  // But a name in letters of its own ends with its sign.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (All packages of this house are kept in the ) Tj /M 10 Tf "
+      "(pool/) Tj T* /F 10 Tf (directory, and others in the garden.) Tj ET");
+  EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr("pool/ directory"));
 }
 
 TEST_F(EditPage, AWordThatTakesTheStartOfADividedOneIsWhole) {
@@ -1827,6 +1980,10 @@ TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
        line(0x5400, 4) + "ET");
   wish.new_text = std::string(texts->texts().at(0).text).insert(15, "的");
   EXPECT_NEAR(need(texts->set(wish)).rows[1].letters.back().right, 120, 1);
+  // Two lines tell how wide their column is.
+  open("BT /C 10 Tf 12 TL 20 300 Td " + line(0x4e00, 20) + line(0x5000, 14) + "ET");
+  wish.new_text = std::string(texts->texts().at(0).text).erase(0, 6);
+  EXPECT_LT(need(texts->set(wish)).rows[0].letters.back().right, 221);
 }
 
 TEST_F(EditPage, EastAsianLettersFromBelowKeepTogetherBehindALatinWord) {
@@ -2320,6 +2477,13 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
       {"a word of a program, above another one that ends there",
        "BT /M 10 Tf 80 300 Td (+--ab) Tj 100 0 Td (one) Tj -82 -40 Td (ab) Tj 82 0 Td (two) Tj ET",
        "ab"},
+      {"a formula, above one that ends there, where others begin close to it",
+       "BT /F 10 Tf 1 0 0 1 51.67 300 Tm (+1 K | 2 + 2 K | 2 K + 2 v | K + 2 = 5 + 2 |) Tj "
+       "1 0 0 1 50 288 Tm (\\(e, K\\) | \\(K, v\\) | fst \\(K\\) | snd) Tj 1 0 0 1 50 276 Tm "
+       "(\\(a, "
+       "K\\) | \\(K, v\\) |) Tj 1 0 0 1 50 264 Tm (\\(b, K\\) | \\(K, v\\) | any \\(K\\) |) Tj "
+       "1 0 0 1 50 252 Tm (+1 K | 2 + 2 K | 2 K + 2 K | K + 2 = 5 + 2 |) Tj ET",
+       "+1 K | 2 + 2 K | 2 K + 2 v | K + 2 = 5 + 2 |"},
       {"at the margin, where the next line goes on",
        "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
   };
@@ -2498,6 +2662,71 @@ TEST_F(EditPage, SetsATextInAnotherLook) {
   EXPECT_EQ(changed.colour, (Colour{0, 0, 255}));
   EXPECT_NEAR(changed.box.x + changed.box.width, 265, 0.5);
   EXPECT_EQ(rows({.new_text = text}), shown);
+  // Others tell words by their blanks.
+  const auto& glyphs = texts->model().page.glyphs;
+  for (size_t i = 1; i < glyphs.size(); ++i)
+    if (glyphs[i].is_blank())
+      EXPECT_NEAR((glyphs[i].origin - glyphs[i - 1].origin).length(), glyphs[i - 1].width, 0.1);
+}
+
+TEST_F(EditPage, KeepsTheLinesOfARaggedTextThatIsAligned) {
+  open(
+      "BT /F 6 Tf 7 TL 20 300 Td (thank you for your letter of 3 May. We have looked at the "
+      "figures for the second quarter and) Tj T* (found that the costs for water have gone up by "
+      "12 "
+      "percent, while the income from plant sales) Tj T* (has stayed the same as in the year "
+      "before. The board will talk about this in its next meeting.) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  for (Alignment alignment : {Alignment::Center, Alignment::Right})
+    EXPECT_EQ(need(texts->set({.new_text = text, .alignment = alignment})).rows.size(), 3u);
+}
+
+TEST_F(EditPage, AlignsInItsCell) {
+  // 100 wide, between texts in other cells.
+  const std::string table =
+      "20 290 260 0.5 re 20 310 260 0.5 re 20 290 0.5 20 re 120 290 0.5 20 re 200 290 0.5 20 re "
+      "280 290 0.5 20 re f BT /F 10 Tf 1 0 0 1 {} 297 Tm (Word) Tj 1 0 0 1 150 297 Tm (Next one) "
+      "Tj 1 0 0 1 206 297 Tm (Last one) Tj ET";
+  for (double from : {23., 58., 94.})
+    for (const auto [alignment, place] :
+         {std::pair{Alignment::Left, 23.f}, {Alignment::Center, 58.f}, {Alignment::Right, 94.f}}) {
+      open(fmt::format(fmt::runtime(table), from));
+      const auto row = need(texts->set({.new_text = "Word", .alignment = alignment})).rows.at(0);
+      EXPECT_NEAR(row.letters.front().x, place, 1) << from;
+    }
+}
+
+TEST_F(EditPage, ChangesOfTheLookLeaveTheRestAsItIs) {
+  // A colour moves no letter, and the line under a word takes it, too.
+  open("BT /F 10 Tf 2 Tr 0.3 w 20 300 Td [(Lo) 80 (ok) -500 (here)] TJ ET 45.6 298 m 66 298 l S");
+  const std::string text = texts->texts().at(0).text;
+  const auto places = rows({.new_text = text});
+  const Colour red{255, 0, 0};
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .colour = red}}), "");
+  const auto now = need(texts->set({.new_text = text}));
+  EXPECT_EQ(rows({.new_text = text}), places);
+  EXPECT_EQ(now.rows.at(0).drawn.back().colour, red);
+  EXPECT_EQ(now.rules.at(0).colour, red);
+  EXPECT_EQ(texts->model().page.shown.at(0).line_colour, "1 0 0 RG") << "around the letters";
+
+  // At the right end of its cell, not of the next one.
+  open(
+      "BT /F 10 Tf 24 300 Td (Name) Tj 80 0 Td (Somebody who lives there) Tj ET 20 290 m 20 312 l "
+      "100 290 m 100 312 l 280 290 m 280 312 l S");
+  EXPECT_LT(need(texts->set({.new_text = "Name", .alignment = Alignment::Right})).rows[0].right,
+            100);
+
+  // "a_b" keeps its line in another size.
+  open("BT /F 10 Tf 20 300 Td (a) Tj 9 0 Td (b) Tj ET 26 299 2.8 0.4 re f");
+  const auto larger = need(texts->set({.new_text = texts->texts().at(0).text, .size = 20}));
+  ASSERT_EQ(larger.rules.size(), 1u);
+  EXPECT_GT(larger.rules[0].box.x, larger.rows.at(0).letters.at(0).right - 0.5f);
+
+  // Gaps are as wide as the blanks of the new letters.
+  open("BT /M 10 Tf 20 300 Td (a b c) Tj ET");
+  const auto serif = need(texts->set({.new_text = "a b c", .generic = GenericClass::Serif}));
+  const auto& letters = serif.rows.at(0).letters;
+  EXPECT_NEAR(letters.at(1).x - letters.at(0).right, 2.5, 0.1);
 }
 
 TEST_F(EditPage, LinesGoWithTheirLetters) {
@@ -2820,6 +3049,17 @@ TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
   show("BT /F 10 Tf 20 300 Td <070809> Tj ET", "");
   ASSERT_EQ(texts->texts().at(0).text, "abd");
   EXPECT_FALSE(need(texts->set({.new_text = "abd zz"})).rows.at(0).drawn.back().font);
+
+  // No other font has such letters, but accents for them.
+  show("BT /F 10 Tf 20 300 Td (XKWX) Tj ET",
+       "3 beginbfchar <58> <0065> <4b> <0061> <57> <006f> endbfchar");
+  ASSERT_EQ(texts->texts().at(0).text, "eaoe");
+  EXPECT_EQ(apply(ReplaceWord{key(), "eaoe", "eaoé"}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "eaoé");
+  const auto letters = need(texts->set({.new_text = "eaoéoe"})).rows.at(0).drawn;
+  ASSERT_EQ(letters.size(), 6u);
+  for (const EditablePage::Drawn& letter : letters)
+    EXPECT_TRUE(letter.font && letter.font->name().ends_with("Own")) << "as if it had been there";
 }
 
 /// It leaves out the fractions of a thousandth that letters are wide.
@@ -2933,6 +3173,32 @@ TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
   open("BT /F 10 Tf 20 300 Td (a cell) Tj 40 0 Td (the next cell) Tj ET");
   const auto set = texts->set({.new_text = "a cell with more in it", .moved = {0, -80}});
   EXPECT_TRUE(set && set->rows.size() == 1) << "none is beside it there";
+}
+
+TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
+  document = need(engine
+                      .open_bytes(pdf::small_pdf(
+                          {"<< /Type /Catalog /Pages 2 0 R >>",
+                           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+                           "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /B "
+                           "5 0 R >> >> >>",
+                           stream("BT /B 20 Tf 20 300 Td (cab) Tj ET"),
+                           // All its letters are blocks.
+                           "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix "
+                           "[0.001 0 0 0.001 0 0] /FirstChar 97 /LastChar 99 /Widths [600 600 600] "
+                           "/Resources << >> /Encoding << /Differences [97 /a /b /c] >> /CharProcs "
+                           "<< /a 6 0 R /b 6 0 R /c 6 0 R >> >>",
+                           stream("600 0 d0 0 0 600 700 re f")}))
+                      .wait());
+  read();
+  EXPECT_TRUE(texts->set({.new_text = "abba"}));
+  const auto refused = texts->set({.new_text = "cow!"});
+  ASSERT_FALSE(refused);
+  EXPECT_EQ(refused.error(), EngineError::Kind::NoLikeFont);
+  EXPECT_EQ(refused.error().text, "ow") << "nobody minds the other sign";
+  EXPECT_NE(apply(ReplaceWord{key(), "cab", "cow"}), "");
+  EXPECT_EQ(apply(ReplaceWord{key(), "cab", "cow", true}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "cow");
 }
 
 TEST_F(EditPage, TextsThatLaterBackgroundsHideGoToTheTopWithTheirTag) {

@@ -37,12 +37,13 @@ class Replace : public ::testing::Test {
   }
 
   /// What the page says afterwards, or why not.
-  std::string replace(const std::string& file, std::string old_text, std::string new_text) {
+  std::string replace(const std::string& file, std::string old_text, std::string new_text,
+                      bool anyway = false) {
     document = need(engine.open_bytes(file).wait());
     std::string before = text();
     auto edited = engine
-                      .apply_edit(document.document,
-                                  ReplaceWord{document.pages->front().key, old_text, new_text})
+                      .apply_edit(document.document, ReplaceWord{document.pages->front().key,
+                                                                 old_text, new_text, anyway})
                       .wait();
     if (!edited) {
       EXPECT_EQ(text(), before);
@@ -81,19 +82,29 @@ TEST_F(Replace, FramedLinksHaveAFrameOnEachLine) {
 }
 
 TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
-  replace(pdf::small_pdf(
-              {"<< /Type /Catalog /Pages 2 0 R >>",
-               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Annots [6 0 R] /Resources << /Font "
-               "<< /F 5 0 R >> >> >>",
-               stream("BT /F 10 Tf 20 300 Td (2.4) Tj 60 0 Td (The clocks) Tj ET"),
-               "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
-               "<< /Type /Annot /Subtype /Link /Rect [19 298 128 308] /Border [0 0 1] /A << /S "
-               "/URI /URI (https://example.org) >> >>"}),
-          "2.4", "");
-  const auto links = need(engine.page_links(document.document, uint32_t{0}).wait());
-  ASSERT_EQ(links.size(), 1u);
-  EXPECT_NEAR(links[0].box.x, 79, 1);
+  const auto link_after = [&](std::string_view content, std::string_view area,
+                              const std::string& before, const std::string& after) {
+    replace(pdf::small_pdf(
+                {"<< /Type /Catalog /Pages 2 0 R >>",
+                 "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+                 "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Annots [6 0 R] /Resources << /Font "
+                 "<< /F 5 0 R >> >> >>",
+                 stream(content), "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+                 fmt::format("<< /Type /Annot /Subtype /Link /Rect [{}] /Border [0 0 1] /A << /S "
+                             "/URI /URI (https://example.org) >> >>",
+                             area)}),
+            before, after);
+    return need(engine.page_links(document.document, uint32_t{0}).wait()).at(0).box;
+  };
+  EXPECT_NEAR(link_after("BT /F 10 Tf 20 300 Td (2.4) Tj 60 0 Td (The clocks) Tj ET",
+                         "19 298 128 308", "2.4", "")
+                  .x,
+              79, 1);
+  // The comma behind the name, which reaches into its link, goes with it.
+  EXPECT_EQ(link_after("BT /F 10 Tf 20 300 Td (See Smith, 2010.) Tj ET", "40 298 68 308",
+                       "See Smith, 2010.", "Nobody knows that yet")
+                .width,
+            0);
 }
 
 TEST_F(Replace, FindsWordsHoweverTheyWereWritten) {
@@ -167,7 +178,7 @@ TEST_F(Replace, WritesInSpacesThatStandOnTheirHead) {
             "/FirstChar 97 /LastChar 98 /Widths [6 6] /Encoding << /Differences [97 /a /b] >> "
             "/CharProcs << /a 9 0 R /b 9 0 R >> /Resources << >> >>",
             stream("6 0 d0 0 0 5 5 re f")});
-  EXPECT_EQ(replace(file, "ba", "new"), "ab new");
+  EXPECT_EQ(replace(file, "ba", "new", true), "ab new");
 }
 
 TEST_F(Replace, ChangesOnlyTheDrawingOfAFormThatIsMeant) {
