@@ -142,6 +142,11 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     // What the text already stands on is its background, or its underline.
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
+    // It goes no further into a picture that it barely reaches, which may be empty there.
+    constexpr double barely = 1.5;
+    if (under_text && is_area && box.left > own.right - barely * size_ && box.left > own.left &&
+        box.right > own.right)
+      boxes_.push_back({{own.right, box.bottom, box.right, box.top}, 0});
     // But no more text goes below a line that is much longer.
     const Line& last = lines[paragraph.lines.back()];
     if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
@@ -821,7 +826,10 @@ double Room::free_beside(double base, double left, double right) const {
   for_each_beside(base, [&](const Box& box) {
     const bool is_behind = box.box.left + box.box.right > left + right;
     const double gap = is_behind ? box.box.left - right : left - box.box.right;
-    side = std::min(side, gap - std::min(box.distance, (box.base ? to_text : to_line) * size_));
+    // But not closer to the side of its frame.
+    const bool is_side = !box.base && box.box.height() > size_;
+    const double closest = is_side ? box.distance : (box.base ? to_text : to_line) * size_;
+    side = std::min(side, gap - std::min(box.distance, closest));
   });
   return std::max(side, 0.);
 }

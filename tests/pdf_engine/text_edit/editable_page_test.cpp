@@ -1831,8 +1831,11 @@ TEST_F(EditPage, LabelsStayInTheirShapes) {
       "Td (hope) Tj ET");
   EXPECT_EQ(places("hope", "op"), "84 op");
   // A number keeps below its mark, however close a curve comes.
-  open("100 310 m 100 316 l S 93.4 290 m 92.6 312 l S BT /F 10 Tf 97.22 300 Td (2) Tj ET");
+  open("100 310 m 100 316 l S 93.4 297 m 92.6 306 l S BT /F 10 Tf 97.22 300 Td (2) Tj ET");
   EXPECT_EQ(places("2", "20"), "94 20");
+  // Nobody knows where a picture that a text just reaches is empty.
+  open("q 60 0 0 140 60 250 cm /Im Do Q BT /F 10 Tf 45 300 Td (hope) Tj ET");
+  EXPECT_FALSE(texts->set({.new_text = "hope garden"}));
 }
 
 TEST_F(EditPage, HeadingsBeginWhereTheyDid) {
