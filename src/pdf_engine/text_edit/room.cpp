@@ -964,6 +964,22 @@ bool Room::is_header_above(double left, double last, double leading) const {
   return std::ranges::none_of(lines_, stands_above) && runs_into_next(left, last, leading);
 }
 
+bool Room::is_part_of_header() const {
+  constexpr double far = 2.2, exact = 0.1;
+  constexpr long several = 2;
+  const Line& own = lines_[paragraph_.lines[0]];
+  long beside = 0;
+  for (const Line& line : lines_) {
+    if (&line == &own || dot(line.along, own.along) < 0.99) continue;
+    const double lower = own.base - line.base;
+    if (std::abs(lower) < exact * size_)
+      ++beside;
+    else if (lower < -0.5 * size_ || (lower > 0.5 * size_ && lower < far * size_))
+      return false;
+  }
+  return beside >= several;
+}
+
 bool Room::runs_into_next(double left, double last, double leading) const {
   constexpr double close = 1.25, exact = 0.1;
   const auto font_of = [&](const Line& line) {

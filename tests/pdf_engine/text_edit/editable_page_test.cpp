@@ -1763,6 +1763,18 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price with a wide margin";
 }
 
+TEST_F(EditPage, PartsOfAHeaderTakeNoSecondLine) {
+  constexpr std::string_view icons =
+      " 48 300 m 56 303 l 48 306 l f 147.4 303 m 155.4 300 l 155.4 "
+      "306 l f";
+  const std::string title = "BT /F 10 Tf 60 300 Td (Old Garden House) Tj ";
+  open(title + "ET" + std::string(icons));
+  ASSERT_EQ(texts->texts().at(0).alignment, Alignment::Center);
+  EXPECT_EQ(rows({.new_text = "Old Garden Houses and more"}).size(), 2u);
+  open(title + "120 0 Td (Part 1) Tj 60 0 Td (May) Tj ET" + std::string(icons));
+  EXPECT_FALSE(texts->set({.new_text = "Old Garden Houses and more"}));
+}
+
 TEST_F(EditPage, FullLinesOfFewWordsAreNoTable) {
   open(
       "BT /F 10 Tf 20 300 Td [(It) -1600 (was) -1600 (wonderful) -1600 (weather) -1600 (in)] TJ "
