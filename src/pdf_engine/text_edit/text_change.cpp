@@ -160,6 +160,7 @@ class Collector {
       if (const NewText* word = new_text_before(shown, entry, i)) {
         const Place end = word->origin + shown.along * (std::abs(word->advance) * shown.unit);
         entry.glyphs[i].move = end - page_.glyphs[i].origin;
+        entry.glyphs[i].drop = leads_nowhere(shown, entry, i);
         continue;
       }
       auto before = entry.glyphs.find(i - 1);
@@ -186,6 +187,16 @@ class Collector {
       if (i < blank && (it == entry.glyphs.end() || !it->second.drop)) return nullptr;
       if (i == shown.first || page_.glyphs[i - 1].is_blank()) return nullptr;
     }
+  }
+
+  /// All that stood behind a blank has gone.
+  bool leads_nowhere(const ShownText& shown, const ShownChange& entry, size_t blank) const {
+    for (size_t i = blank + 1; i < shown.end; ++i) {
+      const auto it = entry.glyphs.find(i);
+      if (it == entry.glyphs.end() || !it->second.before.empty()) return false;
+      if (!it->second.drop && !page_.glyphs[i].is_blank()) return false;
+    }
+    return blank + 1 < shown.end && entry.behind.empty();
   }
 
   /// Nothing is left between two blanks: programs that read the text would take one for the next.
