@@ -614,8 +614,19 @@ std::optional<NewLetter> LetterCase::installed(const FontLook& look, char32_t ch
 
 std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t character,
                                                 size_t shown, const Style& style) {
-  if (style.changes_font())
-    return from_added(find_substitute(character, look), character, shown, style);
+  if (style.changes_font()) {
+    // Many names do not tell what a font looks like, nor how large its letters are.
+    const StandIn& own = stand_ins(*page_.shown[shown].state.font).back();
+    if (!own.is_measured() || style.generic || !style.family.empty() || is_square(character))
+      return from_added(find_substitute(character, look), character, shown, style);
+    const FontLook wanted{.bold = style.bold.value_or(own.look.bold),
+                          .italic = style.italic.value_or(own.look.italic),
+                          .generic = own.look.generic};
+    Style fitting = style;
+    fitting.scale *= is_high(character) ? own.high_scale : own.scale;
+    fitting.stretch = own.stretch;
+    return from_added(find_substitute(character, wanted), character, shown, fitting, true);
+  }
   if (is_square(character)) {
     const Square& nearest = nearest_square(shown);
     Style fitting = style;

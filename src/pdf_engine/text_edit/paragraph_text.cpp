@@ -968,20 +968,29 @@ bool RowBuilder::is_little(size_t start, size_t end, size_t longest) const {
 std::vector<Change> RowBuilder::whole_passages(std::vector<Change> changes) const {
   constexpr size_t passage = 4;  // words; shorter ones change word by word
   const auto length = [](const Change& it) { return std::max(it.end - it.start, it.text.size()); };
+  // Of another text, a few words are the same by accident.
+  constexpr size_t several = 3, many = 6;
+  size_t changed = 0, words = 0, old = 0;
+  for (const Change& it : changes)
+    changed += it.text.size(), words += count_words(it.text), old += it.end - it.start;
+  const bool is_another = changes.size() >= several && words >= many &&
+                          2 * (text_.text.size() - old) < std::min(changed, old);
   std::vector<Change> all;
   for (size_t first = 0, next = 0; first < changes.size(); first = next) {
     Change whole = changes[first];
     for (next = first + 1; next < changes.size(); ++next) {
       const Change& more = changes[next];
       if (whole.like != nothing || more.like != nothing ||
-          !is_little(whole.end, more.start, std::min(length(changes[next - 1]), length(more))))
+          !is_little(
+              whole.end, more.start,
+              is_another ? text_.text.size() : std::min(length(changes[next - 1]), length(more))))
         break;
       whole.text.append(text_.text, whole.end, more.start - whole.end).append(more.text);
       whole.end = more.end;
     }
     const size_t old_words = count_words(text_.text.substr(whole.start, whole.end - whole.start));
     const size_t new_words = count_words(whole.text);
-    if (old_words != new_words && std::max(old_words, new_words) >= passage)
+    if ((old_words != new_words || is_another) && std::max(old_words, new_words) >= passage)
       all.push_back(std::move(whole));
     else
       std::move(changes.begin() + static_cast<long>(first),

@@ -901,7 +901,11 @@ std::optional<std::pair<double, double>> Room::edges_of_cell() const {
   constexpr double usual = 0.3;
   const auto [from, to] = sides_around(own_left_);
   if (!std::isfinite(from) || !std::isfinite(to)) return std::nullopt;
-  const double padding = std::min({own_left_ - from, to - own_right_, usual * size_});
+  // A text that stands at one side tells how far they all keep from it.
+  constexpr double widest = 2.5;
+  const auto [near, far] = std::minmax({own_left_ - from, to - own_right_});
+  const bool is_at_side = near < widest * size_ && 2 * near < far;
+  const double padding = is_at_side ? near : std::min(near, usual * size_);
   return std::pair(from + padding, to - padding);
 }
 

@@ -922,7 +922,11 @@ void set_gaps(std::vector<Row>& rows, const Setting& setting, double old_blank, 
 /// has the room up to its neighbours and the margins.
 void take_room_to_align(const Room& room, const Line& first, Alignment old, Setting& setting) {
   if (const auto cell = room.edges_of_cell()) {
-    std::tie(setting.left, setting.right) = *cell;
+    // Icons and other texts may stand in it, too.
+    if (setting.alignment != Alignment::Justify || old != Alignment::Left)
+      setting.left = room.left_end(first.base, setting.left, cell->first);
+    const double right = std::min(std::max(setting.right, first.right), cell->second);
+    setting.right = std::max(right, room.right_end(first.base, first.right, cell->second));
     return;
   }
   if (setting.lines > 1) return;
@@ -1058,8 +1062,12 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       setting.alignment == Alignment::Left)
     setting.right = right_in_column(model, paragraph, room, setting.blank);
   if (edit.alignment && !edit.width && edit.move.length() == 0) {
+    const double old_left = setting.left;
     take_room_to_align(room, first, paragraph.alignment, setting);
-    for (Row& row : set.rows) row.left = setting.left;
+    // Indents stay.
+    const double by = setting.left - old_left;
+    for (Row& row : set.rows) row.left += by;
+    if (setting.rest_left) *setting.rest_left += by;
   }
   setting.by_hand =
       setting.lines > 1 && setting.wraps && !setting.anew &&

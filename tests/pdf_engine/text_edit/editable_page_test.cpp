@@ -1078,18 +1078,20 @@ TEST_F(EditPage, NewLettersBehindTheBracketOfALinkHaveItsColour) {
 }
 
 TEST_F(EditPage, APassageWrittenAnewLooksLikeMostOfTheOldOne) {
-  open(
-      "BT 20 300 Td /M 10 Tf (Note) Tj /F 10 Tf ( that it was a bright day in ) Tj "
-      "/M 10 Tf (April) Tj ET");
-  ASSERT_EQ(texts->texts().size(), 1u);
-  const std::string next = "Nobody knows what the weather is going to be like";
-  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = next}}), "");
-  EXPECT_EQ(texts->texts()[0].text, next);
-  std::set<const void*> fonts;
-  const PageText& page = texts->model().page;
-  for (const Glyph& glyph : page.glyphs) fonts.insert(page.shown[glyph.shown].state.font.get());
-  EXPECT_EQ(fonts.size(), 1u);
-  EXPECT_EQ(texts->texts()[0].family, "Helvetica");
+  for (const std::string next : {"Nobody knows what the weather is going to be like",
+                                 "Everybody knew how it went when a house burnt"}) {
+    open(
+        "BT 20 300 Td /M 10 Tf (Note) Tj /F 10 Tf ( that it was a bright day in ) Tj "
+        "/M 10 Tf (April) Tj ET");
+    ASSERT_EQ(texts->texts().size(), 1u);
+    EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = next}}), "");
+    EXPECT_EQ(texts->texts()[0].text, next);
+    std::set<const void*> fonts;
+    const PageText& page = texts->model().page;
+    for (const Glyph& glyph : page.glyphs) fonts.insert(page.shown[glyph.shown].state.font.get());
+    EXPECT_EQ(fonts.size(), 1u) << next;
+    EXPECT_EQ(texts->texts()[0].family, "Helvetica");
+  }
 }
 
 TEST_F(EditPage, WordsThatOutgrowTheirColumnMoveTheNextOne) {
