@@ -250,12 +250,15 @@ TexDesign tex_design(std::string_view full_name) {
   if (digits < dash) design.size = std::atoi(std::string(name.substr(digits, 2)).c_str());
   design.name = std::string(name.substr(0, std::min(digits, dash))) +
                 std::string(name.substr(dash, name.find('-', dash + 1) - dash));
-  // Older editions have longer names.
+  design.is_math = design.name.starts_with("LMMathItalic");
+  // Older editions have longer names, and letters of formulas are those of the text.
   for (const auto& [older, newer] : std::initializer_list<std::pair<std::string_view, const char*>>{
            {"LMTypewriter-LightCondensed", "LMMonoLtCond-Regular"},
            {"LMTypewriter-LightCondensedOblique", "LMMonoLtCond-Oblique"},
            {"LMTypewriter-Light", "LMMonoLt-Regular"},
-           {"LMTypewriter-Regular", "LMMono-Regular"}})
+           {"LMTypewriter-Regular", "LMMono-Regular"},
+           {"LMMathItalic-Regular", "LMRoman-Italic"},
+           {"LMMathItalic-Bold", "LMRoman-BoldItalic"}})
     if (design.name == older) design.name = newer;
   return design;
 }

@@ -26,8 +26,9 @@ void add16(std::string& bytes, size_t value) {
 
 void add_number(std::string& program, float value) {
   constexpr char two_bytes = 28;
+  constexpr float most = 32000;  // damaged fonts may draw anywhere
   program += two_bytes;
-  add16(program, static_cast<uint16_t>(static_cast<int16_t>(value)));
+  add16(program, static_cast<uint16_t>(static_cast<int16_t>(std::clamp(value, -most, most))));
 }
 
 /// Numbers of one length: places in the file are known only at the end.

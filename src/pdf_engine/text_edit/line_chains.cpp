@@ -301,6 +301,8 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
       (!ends_with_name(u, l) && !(have_one_size(u, l) && are_related(entries_[u], entries_[l]))) ||
       begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
     return false;
+  // Equations below each other.
+  if (find_aligned_sign(page_, lines_, upper, &lower) != nothing) return false;
   if (is_numerator(l) || is_in_next_stripe(upper, lower) || begins_row(upper, lower) ||
       has_name_between(upper, lower))
     return false;
@@ -1046,10 +1048,20 @@ std::vector<size_t> ParagraphFinder::indented_starts(const std::vector<size_t>& 
 /// indent, or hanging out.
 std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines) const {
   std::vector<size_t> starts{0}, items;
+  // "(1)" may stand in a sentence, too, unless it has an indent.
+  double column = INFINITY;
+  for (const size_t i : lines) column = std::min(column, lines_[i].left);
+  const auto has_indented_number = [&](const Line& line) {
+    constexpr double least = 0.3;
+    const std::u32string_view text = line.text;
+    const size_t end = text.find_first_not_of(U"0123456789", 1);
+    return text.starts_with(U'(') && end > 1 && end < 4 && text.substr(end).starts_with(U") ") &&
+           line.left > column + least * line.size;
+  };
   for (size_t i = 0; i < lines.size(); ++i)
     if ((i == 0 || !begins_with_initial(lines_[lines[i]], lines_[lines[i - 1]])) &&
-        (has_marker(lines_[lines[i]]) || has_sign_before(lines_[lines[i]]) ||
-         has_picture_before(lines_[lines[i]])) &&
+        (has_marker(lines_[lines[i]]) || has_indented_number(lines_[lines[i]]) ||
+         has_sign_before(lines_[lines[i]]) || has_picture_before(lines_[lines[i]])) &&
         (items.empty() ||
          std::ranges::any_of(items,
                              [&](size_t item) {

@@ -666,6 +666,7 @@ std::optional<NewLetter> LetterCase::accented(char32_t character, size_t shown,
   const auto code = letters_of(own).find(parts[0]);
   if (nearest.difference < same || !code || !from_page(own, SIZE_MAX, parts[0], shown, style))
     return std::nullopt;
+  if (!tried_accents_.emplace(&own, character).second) return std::nullopt;
   auto letter = drawn_letters(reader_, own, {{parts[0], code->value}});
   if (letter.empty()) return std::nullopt;
   letter.begin()->second.advance = static_cast<float>(own.width(code->value));

@@ -242,6 +242,7 @@ class ParagraphFinder {
   Alignment alignment_at_rule(const Line& line) const;
   bool is_at_right_margin(const Line& line, const pdf::Rect& area, double tolerance) const;
   bool ends_behind_ragged(const Line& line, const pdf::Rect& area) const;
+  bool is_in_even_columns(const Line& line, bool at_left = false) const;
   bool ends_header(const Line& line) const;
   bool ends_row_of_three(const Line& line, const pdf::Rect& area) const;
 

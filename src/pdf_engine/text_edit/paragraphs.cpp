@@ -716,7 +716,8 @@ std::vector<Paragraph> find_paragraphs(const PageText& page, const PageLines& fo
   return ParagraphFinder(page, found).run();
 }
 
-size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, const Line& line) {
+size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, const Line& line,
+                         const Line* with) {
   constexpr double exact = 0.02, apart = 0.3, farthest = 4;
   // Programs have them at the same place by accident.
   const auto look = pdf::fonts::generic_look(
@@ -724,7 +725,11 @@ size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, c
   const auto width_of = [&](size_t glyph) { return page.glyphs[glyph].width; };
   const auto [least, most] = std::ranges::minmax(line.glyphs | std::views::transform(width_of));
   if (look.generic == pdf::fonts::GenericClass::Monospace || most < 1.01 * least) return nothing;
-  const auto is_sign = [&](size_t glyph) { return page.glyphs[glyph].text == U"="; };
+  const auto is_sign = [&](size_t glyph) {
+    constexpr std::u32string_view signs = U"=≜≔≡≤≥≈≅⇒⇔";
+    const std::u32string& text = page.glyphs[glyph].text;
+    return text.size() == 1 && signs.contains(text[0]);
+  };
   const auto sign = std::ranges::find_if(line.glyphs, is_sign);
   if (sign == line.glyphs.begin() || sign == line.glyphs.end()) return nothing;
   const double at = left_of(page, line, *sign);
@@ -739,7 +744,7 @@ size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, c
     return first != other.glyphs.end() &&
            std::abs(left_of(page, other, *first) - at) < exact * line.size;
   };
-  return std::ranges::any_of(lines, is_aligned) ? *sign : nothing;
+  return (with ? is_aligned(*with) : std::ranges::any_of(lines, is_aligned)) ? *sign : nothing;
 }
 
 }  // namespace pdf_editor::text_edit

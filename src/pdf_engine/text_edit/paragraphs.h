@@ -24,7 +24,8 @@ struct Paragraph {
 std::vector<Paragraph> find_paragraphs(const PageText& page, const PageLines& found);
 
 /// The "=" of a line that stands below or above that of another one, where both begin at different
-/// places; or `nothing`.
-size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, const Line& line);
+/// places; or `nothing`. `with`: only of this one.
+size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, const Line& line,
+                         const Line* with = nullptr);
 
 }  // namespace pdf_editor::text_edit

@@ -142,6 +142,11 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     // What the text already stands on is its background, or its underline.
     bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
                       box.top > own.bottom - 0.3 * size_;
+    // It goes no further into a picture that it barely reaches, which may be empty there.
+    constexpr double barely = 1.5;
+    if (under_text && is_area && box.left > own.right - barely * size_ && box.left > own.left &&
+        box.right > own.right)
+      boxes_.push_back({{own.right, box.bottom, box.right, box.top}, 0});
     // But no more text goes below a line that is much longer.
     const Line& last = lines[paragraph.lines.back()];
     if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
@@ -821,7 +826,10 @@ double Room::free_beside(double base, double left, double right) const {
   for_each_beside(base, [&](const Box& box) {
     const bool is_behind = box.box.left + box.box.right > left + right;
     const double gap = is_behind ? box.box.left - right : left - box.box.right;
-    side = std::min(side, gap - std::min(box.distance, (box.base ? to_text : to_line) * size_));
+    // But not closer to the side of its frame.
+    const bool is_side = !box.base && box.box.height() > size_;
+    const double closest = is_side ? box.distance : (box.base ? to_text : to_line) * size_;
+    side = std::min(side, gap - std::min(box.distance, closest));
   });
   return std::max(side, 0.);
 }
@@ -958,6 +966,22 @@ bool Room::is_header_above(double left, double last, double leading) const {
     return dot(line.along, own.along) > 0.99 && line.base > own.base + 0.5 * size_;
   };
   return std::ranges::none_of(lines_, stands_above) && runs_into_next(left, last, leading);
+}
+
+bool Room::is_part_of_header() const {
+  constexpr double far = 2.2, exact = 0.1;
+  constexpr long several = 2;
+  const Line& own = lines_[paragraph_.lines[0]];
+  long beside = 0;
+  for (const Line& line : lines_) {
+    if (&line == &own || dot(line.along, own.along) < 0.99) continue;
+    const double lower = own.base - line.base;
+    if (std::abs(lower) < exact * size_)
+      ++beside;
+    else if (lower < -0.5 * size_ || (lower > 0.5 * size_ && lower < far * size_))
+      return false;
+  }
+  return beside >= several;
 }
 
 bool Room::runs_into_next(double left, double last, double leading) const {

@@ -32,6 +32,8 @@ class Room {
   /// Whether it is the first text of the page, and the next one looks the same and begins at the
   /// same place, close below `last`.
   bool is_header_above(double left, double last, double leading) const;
+  /// Whether it stands at the top of the page with several others, and nothing close below them.
+  bool is_part_of_header() const;
   /// Whether a text that looks the same begins there close below `last`: both would read as one.
   bool runs_into_next(double left, double last, double leading) const;
   /// Whether a line at `last` would take the blank line that parts the text from the next one.

@@ -277,7 +277,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
       find_aligned_sign(page_, lines_, line) != nothing)
     return;
-  if (runs_across_page(page_, line)) return;
+  if (runs_across_page(page_, line) || is_in_even_columns(line, true)) return;
   // Formulas consist of signs, too, but are longer.
   constexpr double longest_number = 15;
   const bool is_number = is_figure(line) && line.right - line.left < longest_number * line.size;
@@ -840,9 +840,31 @@ bool ParagraphFinder::ends_behind_ragged(const Line& line, const pdf::Rect& area
   return long_ones > 1 && line.right >= right && line.right - right < ragged * line.size;
 }
 
+/// The texts of its row begin at equal distances, as cells do. `at_left`: and end anywhere.
+bool ParagraphFinder::is_in_even_columns(const Line& line, bool at_left) const {
+  constexpr size_t fewest = 3;
+  constexpr double exact = 0.02;
+  constexpr double clearly = 0.3;
+  std::vector<double> lefts;
+  double least = INFINITY, most = 0;
+  for (const size_t i : near(line.base, line.base, 0.05 * line.size))
+    if (const Line& other = lines_[i]; same_frame(line, other)) {
+      lefts.push_back(other.left);
+      least = std::min(least, other.right - other.left);
+      most = std::max(most, other.right - other.left);
+    }
+  if (lefts.size() < fewest || (at_left && most - least < clearly * line.size)) return false;
+  std::ranges::sort(lefts);
+  const double step = lefts[1] - lefts[0];
+  for (size_t i = 2; i < lefts.size(); ++i)
+    if (std::abs(lefts[i] - lefts[i - 1] - step) > exact * line.size) return false;
+  return true;
+}
+
 /// Two texts in one row: the first begins further left than all others, the second ends further
 /// right.
 bool ParagraphFinder::ends_header(const Line& line) const {
+  if (is_in_even_columns(line)) return false;
   const Line* first = &line;
   constexpr size_t a_few = 2;
   size_t above = 0, below = 0;
@@ -864,6 +886,7 @@ bool ParagraphFinder::ends_header(const Line& line) const {
 
 /// At the foot or the head of a page, behind a text in its very middle.
 bool ParagraphFinder::ends_row_of_three(const Line& line, const pdf::Rect& area) const {
+  if (is_in_even_columns(line)) return false;
   const double middle = (area.left + area.right) / 2;
   bool is_behind_middle = false, is_below = false, is_above = false;
   for (const Line& other : lines_) {

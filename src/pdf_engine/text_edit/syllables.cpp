@@ -41,13 +41,13 @@ Syllables::Syllables(std::string_view dictionary) : levels_(1) {
     if (line.empty() || is_option || line[0] == '#' || line[0] == '%') continue;
     // Behind the stroke stands how the word changes there. Ours don't: they stay whole.
     const bool changes_word = line.contains('/');
-    std::u32string letters;
-    std::vector<char> digits(1);
+    std::u16string letters;
+    std::string digits(1, '\0');
     for (const char32_t c : foundation::to_utf32(line.substr(0, line.find('/'))))
       if (c >= U'0' && c <= U'9')
         digits.back() = static_cast<char>(c - U'0' + (changes_word && c % 2 == 1 ? 1 : 0));
       else
-        letters += c, digits.push_back(0);
+        letters += static_cast<char16_t>(c), digits += '\0';
     Level& level = levels_.back();
     level.longest = std::max(level.longest, letters.size());
     level.patterns.insert_or_assign(std::move(letters), std::move(digits));
@@ -73,7 +73,7 @@ const Syllables* Syllables::of(std::string_view language) {
 
 std::vector<size_t> Syllables::places_in(std::u32string_view word, size_t level) const {
   const Level& patterns = levels_[level];
-  const std::u32string text = U'.' + std::u32string(word) + U'.';
+  const std::u16string text = u'.' + std::u16string(word.begin(), word.end()) + u'.';
   std::vector<char> digits(text.size() + 1);
   for (size_t start = 0; start < text.size(); ++start)
     for (size_t length = 1; length <= std::min(patterns.longest, text.size() - start); ++length)

@@ -21,7 +21,7 @@ class Syllables {
 
  private:
   struct Level {
-    std::unordered_map<std::u32string, std::vector<char>>
+    std::unordered_map<std::u16string, std::string>
         patterns;  // letters, and the digits around them
     size_t longest = 0;
   };

@@ -164,6 +164,7 @@ class Collector {
         }
         const Place end = word->origin + shown.along * (std::abs(word->advance) * shown.unit);
         entry.glyphs[i].move = end - page_.glyphs[i].origin;
+        entry.glyphs[i].drop = leads_nowhere(shown, entry, i);
         continue;
       }
       auto before = entry.glyphs.find(i - 1);
@@ -203,6 +204,16 @@ class Collector {
       if (i < blank && (it == entry.glyphs.end() || !it->second.drop)) return nullptr;
       if (i == shown.first || page_.glyphs[i - 1].is_blank()) return nullptr;
     }
+  }
+
+  /// All that stood behind a blank has gone.
+  bool leads_nowhere(const ShownText& shown, const ShownChange& entry, size_t blank) const {
+    for (size_t i = blank + 1; i < shown.end; ++i) {
+      const auto it = entry.glyphs.find(i);
+      if (it == entry.glyphs.end() || !it->second.before.empty()) return false;
+      if (!it->second.drop && !page_.glyphs[i].is_blank()) return false;
+    }
+    return blank + 1 < shown.end && entry.behind.empty();
   }
 
   /// Nothing is left between two blanks: programs that read the text would take one for the next.
@@ -1037,6 +1048,10 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (paragraph.lines.size() == 1 && paragraph.alignment == Alignment::Left && !setting.anew)
     setting.rest_left = left_below(model, first);
   if (edit.style.scale != 1) setting.leading *= edit.style.scale, setting.size *= edit.style.scale;
+  // Its longest line has room as before.
+  if (setting.anew && setting.lines > 1 && paragraph.alignment == Alignment::Left)
+    for (size_t line : paragraph.lines)
+      setting.right = std::max(setting.right, model.lines()[line].right);
   if (edit.width) setting.right = setting.left + *edit.width;
   if (setting.anew) {
     for (Row& row : *rows) row.edited = true;

@@ -79,6 +79,7 @@ TEST(FontNames, LeadToFontsOfTheSameLook) {
         Case{"LMTypewriter10-LightCondensed", "LMMonoLtCond-Regular", 10, ""},
         Case{"grxn1000", "LMRoman-Bold", 10, ""}, Case{"csti8", "LMRoman-Italic", 8, ""},
         Case{"NewCM08-BookItalic-Identity-H", "LMRoman-Italic", 8, ""},
+        Case{"LMMathItalic7-Regular", "LMRoman-Italic", 7, ""},
         Case{"CMUSansSerif", "LMSans-Regular", 10, ""},
         Case{"CMUTypewriter-Bold", "LMMonoLt-Bold", 10, ""},
         Case{"NimbusRomNo9L-Medi", "", 10, "Nimbus Roman"},

@@ -785,6 +785,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "allTheClocks\\(inTheGarden\\(OfTheHouse\\(April\\)\\), thirteen\\)) Tj T* (> "
        "count\\(clocks\\)) Tj ET",
        "> count(clocks)"},
+      {"items whose numbers stand in brackets, with an indent",
+       "BT /F 10 Tf 12 TL 20 300 Td (When the house is missing from the garden,) Tj 8 -12 Td "
+       "(\\(1\\) if it has no door, the mill will be taken; but) Tj T* (\\(2\\) if it has a yellow "
+       "door, the mill has to be) Tj -8 -12 Td (taken as well.) Tj ET",
+       "(1) if it has no door, the mill will be taken; but"},
       {"between a label and a number",
        "BT /F 10 Tf 1 0 0 1 20 300 Tm (ab cd) Tj 1 0 0 1 80 300 Tm (the house by the river and) Tj "
        "1 0 0 1 240 300 Tm (32) Tj 1 0 0 1 20 288 Tm (ab ef) Tj 1 0 0 1 80 288 Tm (the road to the "
@@ -1458,6 +1463,11 @@ TEST_F(EditPage, EquationsStayBelowEachOther) {
   EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
   open("BT /F 10 Tf 50 300 Td (0 = c + d) Tj 8.34 -14 Td (= c) Tj ET");
   EXPECT_EQ(places("0 = c + d", "a0 = c + d"), "44 a0 58 = 67 c 75 + 83 d");
+  // However close below each other they are, and whatever their signs.
+  open(
+      "BT /F 10 Tf 66.68 300 Td (house = yellow garden, and) Tj -16.68 -12 Td (the house = to) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
   // Those of a program are there by accident.
   open("BT /E 10 Tf 44 300 Td (ab = ccccccc) Tj 6 -30 Td (d = e) Tj ET");
   EXPECT_EQ(places("d = e", "dgh = e"), "50 dgh 74 = 86 e");
@@ -1755,6 +1765,18 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price with a wide margin";
 }
 
+TEST_F(EditPage, PartsOfAHeaderTakeNoSecondLine) {
+  constexpr std::string_view icons =
+      " 48 300 m 56 303 l 48 306 l f 147.4 303 m 155.4 300 l 155.4 "
+      "306 l f";
+  const std::string title = "BT /F 10 Tf 60 300 Td (Old Garden House) Tj ";
+  open(title + "ET" + std::string(icons));
+  ASSERT_EQ(texts->texts().at(0).alignment, Alignment::Center);
+  EXPECT_EQ(rows({.new_text = "Old Garden Houses and more"}).size(), 2u);
+  open(title + "120 0 Td (Part 1) Tj 60 0 Td (May) Tj ET" + std::string(icons));
+  EXPECT_FALSE(texts->set({.new_text = "Old Garden Houses and more"}));
+}
+
 TEST_F(EditPage, FullLinesOfFewWordsAreNoTable) {
   open(
       "BT /F 10 Tf 20 300 Td [(It) -1600 (was) -1600 (wonderful) -1600 (weather) -1600 (in)] TJ "
@@ -1823,8 +1845,11 @@ TEST_F(EditPage, LabelsStayInTheirShapes) {
       "Td (hope) Tj ET");
   EXPECT_EQ(places("hope", "op"), "84 op");
   // A number keeps below its mark, however close a curve comes.
-  open("100 310 m 100 316 l S 93.4 290 m 92.6 312 l S BT /F 10 Tf 97.22 300 Td (2) Tj ET");
+  open("100 310 m 100 316 l S 93.4 297 m 92.6 306 l S BT /F 10 Tf 97.22 300 Td (2) Tj ET");
   EXPECT_EQ(places("2", "20"), "94 20");
+  // Nobody knows where a picture that a text just reaches is empty.
+  open("q 60 0 0 140 60 250 cm /Im Do Q BT /F 10 Tf 45 300 Td (hope) Tj ET");
+  EXPECT_FALSE(texts->set({.new_text = "hope garden"}));
 }
 
 TEST_F(EditPage, HeadingsBeginWhereTheyDid) {
@@ -2483,6 +2508,9 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "K\\) | \\(K, v\\) |) Tj 1 0 0 1 50 264 Tm (\\(b, K\\) | \\(K, v\\) | any \\(K\\) |) Tj "
        "1 0 0 1 50 252 Tm (+1 K | 2 + 2 K | 2 K + 2 K | K + 2 = 5 + 2 |) Tj ET",
        "+1 K | 2 + 2 K | 2 K + 2 v | K + 2 = 5 + 2 |"},
+      {"the last cell of a row whose columns are equally wide",
+       "BT /F 10 Tf 20 300 Td (One) Tj 50 0 Td (Two) Tj 50 0 Td (Three) Tj 50 0 Td (Four) Tj ET",
+       "Four"},
       {"at the margin, where the next line goes on",
        "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
   };
@@ -2666,6 +2694,18 @@ TEST_F(EditPage, SetsATextInAnotherLook) {
   for (size_t i = 1; i < glyphs.size(); ++i)
     if (glyphs[i].is_blank())
       EXPECT_NEAR((glyphs[i].origin - glyphs[i - 1].origin).length(), glyphs[i - 1].width, 0.1);
+}
+
+TEST_F(EditPage, KeepsTheLinesOfARaggedTextThatIsAligned) {
+  open(
+      "BT /F 6 Tf 7 TL 20 300 Td (thank you for your letter of 3 May. We have looked at the "
+      "figures for the second quarter and) Tj T* (found that the costs for water have gone up by "
+      "12 "
+      "percent, while the income from plant sales) Tj T* (has stayed the same as in the year "
+      "before. The board will talk about this in its next meeting.) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  for (Alignment alignment : {Alignment::Center, Alignment::Right})
+    EXPECT_EQ(need(texts->set({.new_text = text, .alignment = alignment})).rows.size(), 3u);
 }
 
 TEST_F(EditPage, AlignsInItsCell) {
