@@ -158,10 +158,6 @@ class Collector {
     for (size_t i = shown.first + 1; i < shown.end; ++i) {
       if (!page_.glyphs[i].is_blank()) continue;
       if (const NewText* word = new_text_before(shown, entry, i)) {
-        if (parted_old_words(shown, entry, i)) {
-          entry.glyphs[i].drop = true;
-          continue;
-        }
         const Place end = word->origin + shown.along * (std::abs(word->advance) * shown.unit);
         entry.glyphs[i].move = end - page_.glyphs[i].origin;
         entry.glyphs[i].drop = leads_nowhere(shown, entry, i);
@@ -180,19 +176,6 @@ class Collector {
       }
       entry.glyphs[i].move = move;
     }
-  }
-
-  /// All words behind the blank are gone, and nothing came in their place.
-  bool parted_old_words(const ShownText& shown, const ShownChange& entry, size_t blank) const {
-    bool had_words = false;
-    for (size_t i = blank + 1; i < shown.end; ++i) {
-      const auto it = entry.glyphs.find(i);
-      if (it != entry.glyphs.end() && !it->second.before.empty()) return false;
-      if (page_.glyphs[i].is_blank()) continue;
-      if (it == entry.glyphs.end() || !it->second.drop) return false;
-      had_words = true;
-    }
-    return had_words && entry.behind.empty() && !shown.continued;
   }
 
   /// What a blank follows, if that is new.
