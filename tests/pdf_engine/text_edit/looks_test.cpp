@@ -1,0 +1,119 @@
+#include "pdf_engine/text_edit/edit_page.h"
+
+namespace pdf_editor::text_edit {
+namespace {
+
+TEST_F(EditPage, ALongerNumberInAnotherLookPushesItsTitle) {
+  open("BT /F 10 Tf 20 300 Td (5.4) Tj 25 0 Td (The title of it) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  const auto row =
+      need(texts->set({.new_text = "5.4unal The title of it", .bold = true})).rows.at(0);
+  const auto title = std::ranges::find(row.letters, 8u, &EditablePage::Row::Letter::start);
+  ASSERT_NE(title, row.letters.end());
+  EXPECT_GT(title->x, std::prev(title)->right);
+}
+
+TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
+  open("BT /F 10 Tf 20 300 Td 1 0 0 rg (ab) Tj 0 g (cd) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "abcd", {.new_text = "abcd", .bold = true}}), "");
+  const auto drawn = need(texts->set({.new_text = "abcd"})).rows.at(0).drawn;
+  EXPECT_EQ(drawn.at(1).colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(drawn.at(2).colour, Colour());
+
+  open("BT /F 12 Tf 20 300 Td (C) Tj /F 9 Tf (OMMON) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "COMMON", {.new_text = "COMMON", .italic = true}}), "");
+  const auto capitals = need(texts->set({.new_text = "COMMON"})).rows.at(0).drawn;
+  EXPECT_FLOAT_EQ(capitals.at(0).size, 12);
+  EXPECT_FLOAT_EQ(capitals.at(1).size, 9) << "small capitals stay small";
+}
+
+TEST_F(EditPage, SetsATextInAnotherLook) {
+  open(paragraph);
+  std::string text = texts->texts()[0].text;
+  TextWish wish{.new_text = text,
+                .bold = true,
+                .generic = GenericClass::Serif,
+                .size = 12,
+                .colour = Colour{0, 0, 255},
+                .alignment = Alignment::Right,
+                .width = 240.f,
+                .moved = {5, 10}};
+  auto shown = rows(wish);
+  EXPECT_EQ(apply(ChangeText{key(), text, wish}), "");
+  const auto& changed = texts->texts()[0];
+  EXPECT_EQ(changed.text, text);
+  EXPECT_TRUE(changed.look.bold);
+  EXPECT_EQ(changed.look.generic, GenericClass::Serif);
+  EXPECT_NEAR(changed.size, 12, 0.01);
+  EXPECT_EQ(changed.colour, (Colour{0, 0, 255}));
+  EXPECT_NEAR(changed.box.x + changed.box.width, 265, 0.5);
+  EXPECT_EQ(rows({.new_text = text}), shown);
+  // Others tell words by their blanks.
+  const auto& glyphs = texts->model().page.glyphs;
+  for (size_t i = 1; i < glyphs.size(); ++i)
+    if (glyphs[i].is_blank())
+      EXPECT_NEAR((glyphs[i].origin - glyphs[i - 1].origin).length(), glyphs[i - 1].width, 0.1);
+}
+
+TEST_F(EditPage, KeepsTheLinesOfARaggedTextThatIsAligned) {
+  open(
+      "BT /F 6 Tf 7 TL 20 300 Td (thank you for your letter of 3 May. We have looked at the "
+      "figures for the second quarter and) Tj T* (found that the costs for water have gone up by "
+      "12 "
+      "percent, while the income from plant sales) Tj T* (has stayed the same as in the year "
+      "before. The board will talk about this in its next meeting.) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  for (Alignment alignment : {Alignment::Center, Alignment::Right})
+    EXPECT_EQ(need(texts->set({.new_text = text, .alignment = alignment})).rows.size(), 3u);
+}
+
+TEST_F(EditPage, AlignsInItsCell) {
+  // 100 wide, between texts in other cells.
+  const std::string table =
+      "20 290 260 0.5 re 20 310 260 0.5 re 20 290 0.5 20 re 120 290 0.5 20 re 200 290 0.5 20 re "
+      "280 290 0.5 20 re f BT /F 10 Tf 1 0 0 1 {} 297 Tm (Word) Tj 1 0 0 1 150 297 Tm (Next one) "
+      "Tj 1 0 0 1 206 297 Tm (Last one) Tj ET";
+  for (double from : {23., 58., 94.})
+    for (const auto& [alignment, place] :
+         {std::pair{Alignment::Left, 23.f}, {Alignment::Center, 58.f}, {Alignment::Right, 94.f}}) {
+      open(fmt::format(fmt::runtime(table), from));
+      const auto row = need(texts->set({.new_text = "Word", .alignment = alignment})).rows.at(0);
+      EXPECT_NEAR(row.letters.front().x, place, 1) << from;
+    }
+}
+
+TEST_F(EditPage, ChangesOfTheLookLeaveTheRestAsItIs) {
+  // A colour moves no letter, and the line under a word takes it, too.
+  open("BT /F 10 Tf 2 Tr 0.3 w 20 300 Td [(Lo) 80 (ok) -500 (here)] TJ ET 45.6 298 m 66 298 l S");
+  const std::string text = texts->texts().at(0).text;
+  const auto places = rows({.new_text = text});
+  const Colour red{255, 0, 0};
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .colour = red}}), "");
+  const auto now = need(texts->set({.new_text = text}));
+  EXPECT_EQ(rows({.new_text = text}), places);
+  EXPECT_EQ(now.rows.at(0).drawn.back().colour, red);
+  EXPECT_EQ(now.rules.at(0).colour, red);
+  EXPECT_EQ(texts->model().page.shown.at(0).line_colour, "1 0 0 RG") << "around the letters";
+
+  // At the right end of its cell, not of the next one.
+  open(
+      "BT /F 10 Tf 24 300 Td (Name) Tj 80 0 Td (Somebody who lives there) Tj ET 20 290 m 20 312 l "
+      "100 290 m 100 312 l 280 290 m 280 312 l S");
+  EXPECT_LT(need(texts->set({.new_text = "Name", .alignment = Alignment::Right})).rows[0].right,
+            100);
+
+  // "a_b" keeps its line in another size.
+  open("BT /F 10 Tf 20 300 Td (a) Tj 9 0 Td (b) Tj ET 26 299 2.8 0.4 re f");
+  const auto larger = need(texts->set({.new_text = texts->texts().at(0).text, .size = 20}));
+  ASSERT_EQ(larger.rules.size(), 1u);
+  EXPECT_GT(larger.rules[0].box.x, larger.rows.at(0).letters.at(0).right - 0.5f);
+
+  // Gaps are as wide as the blanks of the new letters.
+  open("BT /M 10 Tf 20 300 Td (a b c) Tj ET");
+  const auto serif = need(texts->set({.new_text = "a b c", .generic = GenericClass::Serif}));
+  const auto& letters = serif.rows.at(0).letters;
+  EXPECT_NEAR(letters.at(1).x - letters.at(0).right, 2.5, 0.1);
+}
+
+}  // namespace
+}  // namespace pdf_editor::text_edit

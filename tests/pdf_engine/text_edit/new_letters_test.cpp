@@ -1,0 +1,405 @@
+#include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/liberation.h"
+#include "pdf_engine/fonts/subset.h"
+#include "pdf_engine/text_edit/edit_page.h"
+
+namespace pdf_editor::text_edit {
+namespace {
+
+/// Two pages, each with a subset of one font that has only the letters of its text.
+std::string pages_with_subsets(std::string_view first, std::string_view second) {
+  std::vector<std::string> objects = {
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Kids [3 0 R 7 0 R] /Count 2 /MediaBox [0 0 300 400] >>"};
+  for (const std::string_view text : {first, second}) {
+    const size_t page = objects.size() + 1;
+    pdf::fonts::CharacterMap characters;
+    pdf::fonts::GlyphSet glyphs{0};
+    for (const char letter : text)
+      glyphs.insert(characters[static_cast<char32_t>(letter)] =
+                        pdf::fonts::load_builtin_font({})->glyph(static_cast<char32_t>(letter)));
+    const auto program = pdf::fonts::build_font_subset(pdf::fonts::liberation_font_data({}), glyphs,
+                                                       {"Own", "Regular", "Own"}, &characters);
+    std::string widths;
+    for (int code = 'a'; code <= 'z'; ++code) widths += "500 ";
+    objects.push_back(
+        fmt::format("<< /Type /Page /Parent 2 0 R /Contents {} 0 R /Resources << /Font << /F {} 0 "
+                    "R >> >> >>",
+                    page + 1, page + 2));
+    objects.push_back(stream(fmt::format("BT /F 10 Tf 20 300 Td ({}) Tj ET", text)));
+    objects.push_back(
+        fmt::format("<< /Type /Font /Subtype /TrueType /BaseFont /SUBSE{0}+Own /Encoding "
+                    "/WinAnsiEncoding /FirstChar 97 /LastChar 122 /Widths [{1}] /FontDescriptor << "
+                    "/Type /FontDescriptor /FontName /SUBSE{0}+Own /Flags 32 /FontFile2 {2} 0 R >> "
+                    ">>",
+                    text == first ? 'A' : 'B', widths, page + 3));
+    objects.push_back(stream(program.value_or("")));
+  }
+  return pdf::small_pdf(objects);
+}
+
+TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
+  open("0.5 w BT /F 10 Tf 2 Tr 20 300 Td (Bold) Tj ET");
+  EXPECT_FLOAT_EQ(need(texts->set({.new_text = "Bolder"})).rows[0].drawn.back().outline, 0.5f);
+  // A font that nobody has bold gets one, and loses it again. What follows stays as it is.
+  open("2 w 1 0 0 rg BT /K 10 Tf 20 300 Td (ba) Tj 0 -50 Td (ab) Tj ET 0 0 m 9 9 l S");
+  const auto outline = [&](size_t text) { return texts->model().page.shown.at(text).line_width; };
+  for (const bool bold : {true, false}) {
+    const std::string text = texts->texts().at(0).text;
+    EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .bold = bold}}), "");
+    EXPECT_EQ(texts->texts().at(0).look.bold, bold);
+    EXPECT_EQ(texts->model().page.shown.at(0).state.font->name(), "Capitals");
+    EXPECT_NEAR(outline(0), bold ? 0.3 : 0, 0.01);
+    EXPECT_EQ(outline(1), 0);
+    EXPECT_EQ(texts->model().page.shown.at(1).drawn_width, 2);
+  }
+}
+
+TEST_F(EditPage, WhiteLettersOnAPaleGroundAreSeen) {
+  open("0.94 g 0 0 300 400 re f 1 g BT /F 40 Tf 20 300 Td (2/10) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "2/10", {.new_text = "3/10"}}), "");
+}
+
+TEST_F(EditPage, LettersDrawnTwiceAreShownTwice) {
+  const std::string word = " Td (Bold) Tj ET ";
+  open("0.5 g BT /F 10 Tf 20.4 300" + word + "0 g BT /F 10 Tf 20 300" + word);
+  const auto drawn = need(texts->set({.new_text = "Bolder"})).rows[0].drawn;
+  ASSERT_EQ(drawn.size(), 12u);
+  for (size_t i = 0; i < drawn.size(); i += 2) {
+    EXPECT_NEAR(drawn[i].matrix[4] - drawn[i + 1].matrix[4], 0.4, 0.01) << i;
+    EXPECT_EQ(drawn[i].colour, (Colour{128, 128, 128})) << i;
+    EXPECT_EQ(drawn[i + 1].colour, Colour()) << i;
+  }
+}
+
+TEST_F(EditPage, MostLettersTellHowATextLooks) {
+  open("1 0 0 rg BT /M 10 Tf 20 300 Td (A) Tj 0 g /F 10 Tf 10 0 Td (word and more) Tj ET");
+  EXPECT_EQ(texts->texts()[0].family, "Helvetica");
+  EXPECT_EQ(texts->texts()[0].colour, Colour());
+}
+
+TEST_F(EditPage, LettersOnTopGiveTheirColour) {
+  const std::string word = "BT /F 10 Tf 20 300 Td (Word) Tj ET ";
+  open(word + "1 0 0 rg " + word);
+  EXPECT_EQ(texts->texts()[0].colour, (Colour{255, 0, 0}));
+  EXPECT_EQ(need(texts->set({.new_text = "Words"})).rows[0].drawn.back().colour,
+            (Colour{255, 0, 0}));
+  EXPECT_EQ(apply(ChangeText{key(), "Word", {.new_text = "Word", .colour = Colour{0, 0, 255}}}),
+            "");
+  EXPECT_EQ(texts->texts()[0].colour, (Colour{0, 0, 255}));
+}
+
+TEST_F(EditPage, QuotedWordsKeepTheirFigures) {
+  open("BT /F 10 Tf 20 300 Td (all of H) Tj /F 7 Tf -2 Ts (2) Tj /F 10 Tf 0 Ts (O, here) Tj ET");
+  const auto row = need(texts->set({.new_text = "all of “H2O”, here"})).rows.at(0);
+  EXPECT_EQ(row.drawn[7].text, U"2");
+  EXPECT_NEAR(row.drawn[7].size, 7, 0.1);
+  // A circle and its letter are one sign.
+  open("BT /F 8 Tf 23 300 Td (c) Tj /C 10 Tf -3.5 0 Td <25ef> Tj /F 10 Tf 13 0 Td (2004) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+}
+
+TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
+  open("BT /F 10 Tf 20 300 Td (It is the command ) Tj /M 10 Tf (today) Tj ET");
+  const auto row = need(texts->set({.new_text = "It is the command called today"})).rows.at(0);
+  for (size_t i = 0; i < row.letters.size(); ++i)
+    EXPECT_EQ(row.drawn[i].look.generic == GenericClass::Monospace, row.letters[i].start >= 25)
+        << row.letters[i].start;
+}
+
+TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
+  for (const auto& [content, after] :
+       {std::pair("BT /M 10 Tf 20 300 Td (PDF) Tj /C 10 Tf 20 0 Td <4E004E01> Tj ET",
+                  "PDF 一丁 file"),
+        std::pair("BT /F 10 Tf 20 300 Td (\\225) Tj /M 10 Tf 10 0 Td (name) Tj ET", "to name"),
+        // This sign is a letter, and TeX's bullet.
+        std::pair("BT /F 10 Tf 20 300 Td (\\210) Tj /M 10 Tf 10 0 Td (name) Tj ET", "to name")}) {
+    open(content);
+    const auto row = need(texts->set({.new_text = after})).rows.at(0);
+    EXPECT_EQ(row.drawn.front().look.generic, GenericClass::Monospace) << after;
+    EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Monospace) << after;
+  }
+}
+
+TEST_F(EditPage, NewWordsAreReadableWhateverTheFontSays) {
+  open("BT /Y 10 Tf 20 300 Td (X) Tj ET");
+  EXPECT_FALSE(need(texts->set({.new_text = "no"})).rows.at(0).drawn[0].font);
+}
+
+TEST_F(EditPage, NewWordsAreNotWrittenInLettersOfAnotherScript) {
+  open(
+      "BT /F 10 Tf 14 TL 20 300 Td (edKun idik msAi, rAelTA aAmAr TAkAr) Tj T* (jAmATA mAiT kAer "
+      "idel. kAdAY mAKAm) Tj T* (heY egeC ekbAer. clet jAen nA, GAeR) Tj ET");
+  std::string text = texts->texts().at(0).text;
+  text.replace(text.find("clet"), 4, "then");
+  const auto drawn = need(texts->set({.new_text = text})).rows.at(2).drawn;
+  const auto is_new = [](const auto& letter) { return !letter.font; };
+  EXPECT_EQ(std::ranges::count_if(drawn, is_new), 4);
+}
+
+TEST_F(EditPage, WordsBetweenEastAsianLettersLeaveThemAlone) {
+  open("BT /C 10 Tf 20 300 Td <4ee53002> Tj ET");
+  const auto row = need(texts->set({.new_text = "以 – hope。"})).rows.at(0);
+  EXPECT_TRUE(row.drawn.front().font);
+  EXPECT_TRUE(row.drawn.back().font);
+}
+
+TEST_F(EditPage, NewWordsBehindAFormulaLookLikeTheWordsBeforeIt) {
+  open("BT /F 10 Tf 20 300 Td (Let) Tj 1 0 0 rg 17 0 Td (x) Tj 0 g 5 0 Td (,) Tj ET");
+  ASSERT_EQ(texts->texts()[0].text, "Let x,");
+  EXPECT_EQ(need(texts->set({.new_text = "Let x go,"})).rows[0].drawn[4].colour, Colour());
+}
+
+TEST_F(EditPage, NewWordsBehindAnIndexAreAsLargeAsItsLetter) {
+  open("BT /F 10 Tf 20 300 Td (x) Tj /F 7 Tf 5 -2 Td (2) Tj ET");
+  EXPECT_FLOAT_EQ(need(texts->set({.new_text = "x2 of it"})).rows.at(0).drawn.back().size, 10);
+  // Behind a comma that follows a raised figure, too.
+  open("BT /F 10 Tf 20 300 Td (The names) Tj /F 7 Tf 4 Ts (2) Tj /F 10 Tf 0 Ts (, and more) Tj ET");
+  EXPECT_FLOAT_EQ(
+      need(texts->set({.new_text = "The names2,s are more"})).rows.at(0).drawn.at(9).size, 10);
+}
+
+TEST_F(EditPage, NewLettersBehindTheBracketOfALinkHaveItsColour) {
+  open("BT /F 10 Tf 0 0 1 rg 20 300 Td (The home \\(link) Tj 0 g (\\) {) Tj ET");
+  for (const std::string after : {"The home (link)s {", "The home (link) so"}) {
+    const auto row = need(texts->set({.new_text = after})).rows[0];
+    const auto letter =
+        std::ranges::find(row.letters, after.find('s'), [](auto& it) { return it.start; });
+    ASSERT_NE(letter, row.letters.end());
+    EXPECT_EQ(row.drawn[static_cast<size_t>(letter - row.letters.begin())].colour, Colour())
+        << after;
+  }
+}
+
+TEST_F(EditPage, APassageWrittenAnewLooksLikeMostOfTheOldOne) {
+  for (const std::string next : {"Nobody knows what the weather is going to be like",
+                                 "Everybody knew how it went when a house burnt"}) {
+    open(
+        "BT 20 300 Td /M 10 Tf (Note) Tj /F 10 Tf ( that it was a bright day in ) Tj "
+        "/M 10 Tf (April) Tj ET");
+    ASSERT_EQ(texts->texts().size(), 1u);
+    EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = next}}), "");
+    EXPECT_EQ(texts->texts()[0].text, next);
+    std::set<const void*> fonts;
+    const PageText& page = texts->model().page;
+    for (const Glyph& glyph : page.glyphs) fonts.insert(page.shown[glyph.shown].state.font.get());
+    EXPECT_EQ(fonts.size(), 1u) << next;
+    EXPECT_EQ(texts->texts()[0].family, "Helvetica");
+  }
+}
+
+TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
+  open("BT /S 10 Tf 20 300 Td (ABBA) Tj 0 -50 Td (abba abba) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "abba", {.new_text = "baab"}}), "");
+  const auto capitals = std::ranges::count_if(texts->model().page.glyphs,
+                                              [](const Glyph& it) { return it.code.value < 'a'; });
+  EXPECT_EQ(capitals, 5) << "and a blank";
+
+  open(
+      "BT /F 10 Tf 20 300 Td (o) Tj 6.56 0 Td (p) Tj 6.56 0 Td (e) Tj 6.56 0 Td (n) Tj 6.56 0 Td "
+      "(e) Tj 6.56 0 Td (d) Tj ET");
+  const auto row = need(texts->set({.new_text = "one"})).rows.at(0);
+  EXPECT_NEAR(row.letters[1].x - row.letters[0].right, 1, 0.1);
+
+  // What the font lacks is a capital, as small as the others.
+  open("BT /K 10 Tf 20 300 Td (abba) Tj ET");
+  const auto capital = need(texts->set({.new_text = "abba cd"})).rows.at(0).drawn.back();
+  EXPECT_EQ(capital.text, U"D");
+  EXPECT_LT(capital.size, 8);
+
+  // Words that begin in small capitals are as large as the rest.
+  open("BT /F 7 Tf 20 300 Td (EXP) Tj /F 10 Tf (EYES are here) Tj ET");
+  EXPECT_FLOAT_EQ(need(texts->set({.new_text = "They are here"})).rows.at(0).drawn[0].size, 10);
+
+  // Nor are there other small capitals than large ones in another size.
+  open("BT /F 10 Tf 20 300 Td (O) Tj /F 8 Tf (LD ) Tj /F 10 Tf (H) Tj /F 8 Tf (OUSES) Tj ET");
+  const auto scaled = need(texts->set({.new_text = "OLD Trees"})).rows.at(0).drawn;
+  EXPECT_EQ(scaled.back().text, U"S");
+  EXPECT_FLOAT_EQ(scaled.back().size, 8);
+
+  // However far that is, the letters of a title are words.
+  for (const std::string_view title : {"4 Tc (OLD TREES) Tj",
+                                       "[(O)-400(L)-400(D)-400( )-400(T)"
+                                       "-400(R)-400(E)-400(E)-400(S)] TJ"}) {
+    open(fmt::format("BT /F 10 Tf 20 300 Td {} ET", title));
+    ASSERT_EQ(texts->texts()[0].text, "OLD TREES");
+    const auto spread = need(texts->set({.new_text = "OLDER TREES"})).rows.at(0);
+    EXPECT_NEAR(spread.letters[4].x - spread.letters[3].right, 4, 0.1);
+  }
+  // But these have no other gap between them.
+  open("BT /F 10 Tf 20 300 Td [(a)-400(b)-400(c)-400(d)] TJ ET");
+  EXPECT_EQ(texts->texts()[0].text, "a b c d");
+  // Here one stands for a blank, and there the dots are spread, not the words.
+  open("BT /F 10 Tf 20 300 Td (An) Tj 2.5 Tc 12.2 0 Td (yn) Tj 0 Tc 13.1 0 Td (odes) Tj ET");
+  EXPECT_EQ(texts->texts()[0].text, "Any nodes");
+  open(
+      "BT /F 10 Tf 5 Tc 20 300 Td [(O)500(n)500(e)500(s)250(w)500(e)500(r)500(e)100(.......)] TJ "
+      "ET");
+  EXPECT_EQ(texts->texts()[0].text.substr(0, 9), "Ones were");
+
+  // A program that moved each letter had other widths in mind than the font.
+  open("BT /F 10 Tf 20 300 Td [(n)-100(e)50(n)-100(e)50(n)-100(e)50(n)-100(e)] TJ ET");
+  const auto old = need(texts->set({.new_text = "nenenene"})).rows.at(0).letters;
+  const auto moved = need(texts->set({.new_text = "enen"})).rows.at(0).letters;
+  EXPECT_NEAR(moved[1].x - moved[0].x, old[2].x - old[1].x, 0.01);
+  EXPECT_NEAR(moved[2].x - moved[1].x, old[1].x - old[0].x, 0.01);
+
+  // This file says that its letters are wider than they are. New ones are not.
+  open("BT /F 10 Tf 20 300 Td [(n)350(u)350(m)350(b)350(e)350(r)] TJ ET");
+  const auto wide = need(texts->set({.new_text = "number er"})).rows.at(0).letters;
+  EXPECT_NEAR(wide.at(7).x - wide.at(6).right, 0, 0.1);
+
+  // Only "To" stands closer.
+  open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
+  const auto word = need(texts->set({.new_text = "To cases houses"})).rows.at(0);
+  EXPECT_NEAR(word.letters[5].x - word.letters[4].right, 0, 0.1);
+}
+
+TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It is given without any, and it comes WITH-) Tj T* (OUT A "
+      "WARRANTY in any of its HOME-) Tj T* (MADE parts.) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text,
+            "It is given without any, and it comes WITHOUT A WARRANTY in any of its HOME-MADE "
+            "parts.");
+}
+
+TEST_F(EditPage, NewTextsCanHaveTheFontsOfThePage) {
+  open("BT /F 10 Tf 20 300 Td (old) Tj ET");
+  const std::string family = texts->family_key_of("Helvetica");
+  EXPECT_EQ(apply(AddText{.page = key(), .text = "new", .box = {50, 200}, .family = family}), "");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[1].family, "Helvetica");
+}
+
+TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
+  const std::string file(pdf::fonts::liberation_font_data({}).view());
+  const auto show = [&](std::string_view content, std::string_view names) {
+    document =
+        need(engine
+                 .open_bytes(pdf::small_pdf(
+                     {"<< /Type /Catalog /Pages 2 0 R >>",
+                      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+                      "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 "
+                      "R >> >> "
+                      ">>",
+                      stream(content),
+                      "<< /Type /Font /Subtype /TrueType /BaseFont /Own /Encoding << /BaseEncoding "
+                      "/WinAnsiEncoding /Differences [1 /C /D /E /H /K /O /a /b /d] >> "
+                      "/FirstChar 0 /LastChar 255 /FontDescriptor 6 0 R /ToUnicode 8 0 R >>",
+                      "<< /Type /FontDescriptor /FontName /Own /Flags 32 /FontFile2 7 0 R "
+                      "/MissingWidth 500 >>",
+                      stream(file), stream(names)}))
+                 .wait());
+    read();
+  };
+  show("BT /F 10 Tf 20 300 Td (Ll) Tj ET", "1 beginbfchar <4c> <006c> endbfchar");
+  ASSERT_EQ(texts->texts().at(0).text, "ll");
+  const auto drawn = need(texts->set({.new_text = "ll"})).rows.at(0).drawn;
+  ASSERT_TRUE(drawn.at(0).shape && drawn.at(1).shape);
+  EXPECT_NE(drawn[0].shape->steps, drawn[1].shape->steps);
+
+  // "Z" has none as small as the others.
+  show(
+      "BT /F 10 Tf 20 300 Td <010203040506> Tj /F 8 Tf 0 -50 Td (checked hook old hook deck) Tj ET",
+      "6 beginbfchar <01> <0063> <02> <0064> <03> <0065> <04> <0068> <05> <006b> <06> <006f> "
+      "endbfchar");
+  ASSERT_EQ(texts->texts().at(0).text, "cdehko");
+  EXPECT_EQ(need(texts->set({.new_text = "cdehkoz"})).rows.at(0).drawn.back().text, U"Z");
+
+  // It may have a "z", but nobody says how wide that is: the page has codes of its own.
+  show("BT /F 10 Tf 20 300 Td <070809> Tj ET", "");
+  ASSERT_EQ(texts->texts().at(0).text, "abd");
+  EXPECT_FALSE(need(texts->set({.new_text = "abd zz"})).rows.at(0).drawn.back().font);
+
+  // No other font has such letters, but accents for them.
+  show("BT /F 10 Tf 20 300 Td (XKWX) Tj ET",
+       "3 beginbfchar <58> <0065> <4b> <0061> <57> <006f> endbfchar");
+  ASSERT_EQ(texts->texts().at(0).text, "eaoe");
+  EXPECT_EQ(apply(ReplaceWord{key(), "eaoe", "eaoé"}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "eaoé");
+  const auto letters = need(texts->set({.new_text = "eaoéoe"})).rows.at(0).drawn;
+  ASSERT_EQ(letters.size(), 6u);
+  for (const EditablePage::Drawn& letter : letters)
+    EXPECT_TRUE(letter.font && letter.font->name().ends_with("Own")) << "as if it had been there";
+}
+
+/// It leaves out the fractions of a thousandth that letters are wide.
+TEST_F(EditPage, ShowsLettersWhereThePageRendererPutsThem) {
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
+               ">>",
+               stream("BT /F 100 Tf 20 300 Td (aaa) Tj ET"),
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 /Widths [500.9] "
+               ">>"}))
+          .wait());
+  read();
+  const auto row = need(texts->set({.new_text = "aaaa"})).rows.at(0);
+  EXPECT_NEAR(row.letters.at(3).x, 170.27, 0.01);
+  EXPECT_NEAR(row.drawn.at(3).matrix[4], 170, 0.01);
+}
+
+TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
+  document = need(engine.open_bytes(pages_with_subsets("abc", "xyz")).wait());
+  read();
+  const auto set = need(texts->set({.new_text = "abz"}));
+  ASSERT_EQ(set.rows.at(0).drawn.size(), 3u);
+  const auto& letter = set.rows[0].drawn[2];
+  ASSERT_TRUE(letter.font && letter.shape) << "the window can draw it";
+  EXPECT_EQ(letter.font->name(), "SUBSEB+Own");
+  EXPECT_EQ(apply(ChangeText{key(), "abc", {.new_text = "abz"}}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "abz");
+  // The box that the first font draws for "z" is none.
+  const auto shapes =
+      need(backdrop(engine, document.document,
+                    {key(), {0, 0, 9, 9}, {}, {}, 1, {{"SUBSEA+Own", U"abcdefghz"}}})
+               .wait())
+          .fonts.at("SUBSEA+Own");
+  std::u32string known;
+  for (const auto& [character, shape] : shapes) known += character;
+  EXPECT_EQ(known, U"abcz");
+}
+
+TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
+  document = need(engine
+                      .open_bytes(pdf::small_pdf(
+                          {"<< /Type /Catalog /Pages 2 0 R >>",
+                           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+                           "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /B "
+                           "5 0 R >> >> >>",
+                           stream("BT /B 20 Tf 20 300 Td (cab) Tj ET"),
+                           // All its letters are blocks.
+                           "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix "
+                           "[0.001 0 0 0.001 0 0] /FirstChar 97 /LastChar 99 /Widths [600 600 600] "
+                           "/Resources << >> /Encoding << /Differences [97 /a /b /c] >> /CharProcs "
+                           "<< /a 6 0 R /b 6 0 R /c 6 0 R >> >>",
+                           stream("600 0 d0 0 0 600 700 re f")}))
+                      .wait());
+  read();
+  EXPECT_TRUE(texts->set({.new_text = "abba"}));
+  const auto refused = texts->set({.new_text = "cow!"});
+  ASSERT_FALSE(refused);
+  EXPECT_EQ(refused.error(), EngineError::Kind::NoLikeFont);
+  EXPECT_EQ(refused.error().text, "ow") << "nobody minds the other sign";
+  EXPECT_NE(apply(ReplaceWord{key(), "cab", "cow"}), "");
+  EXPECT_EQ(apply(ReplaceWord{key(), "cab", "cow", true}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "cow");
+}
+
+TEST_F(EditPage, SignsThatAreCalledLettersStaySigns) {
+  open("BT /Y 10 Tf 20 300 Td (q) Tj /F 10 Tf 12 0 Td (Books) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  for (const TextWish& wish :
+       {TextWish{.new_text = text, .size = 20}, TextWish{.new_text = text, .bold = true}}) {
+    const auto row = need(texts->set(wish)).rows.at(0);
+    ASSERT_TRUE(row.drawn.at(0).font);
+    EXPECT_EQ(row.drawn[0].font->name(), "OpenSymbol");
+  }
+}
+
+}  // namespace
+}  // namespace pdf_editor::text_edit

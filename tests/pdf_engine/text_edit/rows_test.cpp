@@ -1,0 +1,1051 @@
+#include "pdf_engine/text_edit/edit_page.h"
+
+namespace pdf_editor::text_edit {
+namespace {
+
+TEST_F(EditPage, JustifiedLinesStayFull) {
+  // Four lines that end at 220, and a short one.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* "
+      "2.49 Tw (the clocks were striking thirteen. He) Tj T* "
+      "1.62 Tw (was a bright cold It day in April, and) Tj T* "
+      "2.49 Tw (were the clocks striking thirteen. He) Tj T* 0 Tw (slipped in.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Justify);
+  const std::string text = texts->texts()[0].text;
+  for (std::string_view word : {"bright", "He", "April,"})
+    for (std::string_view other : {"a", "brilliant"}) {
+      TextWish wish{.new_text = text};
+      wish.new_text.replace(text.find(word), word.size(), other);
+      const auto rows = need(texts->set(wish)).rows;
+      for (size_t i = 0; i + 1 < rows.size(); ++i)
+        EXPECT_NEAR(rows[i].right, texts->texts()[0].box.x + texts->texts()[0].box.width, 1)
+            << other << " for " << word << " in row " << i;
+    }
+}
+
+TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "(the and bright in slipped of a and prevent) Tj T* "
+      "(through victory glass though april thirteen) Tj T* (clocks thirteen doors it) Tj "
+      "0 -20 Td (The it and prevent it clocks glass of glass day) Tj T* "
+      "(quickly a and april thirteen) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[1].alignment, Alignment::Left);
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "(through victory glass though april thirteen all) Tj T* (clocks thirteen doors it) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // One line of another text ends there, too.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "(clocks thirteen doors it) Tj 0 -30 Td (Striking victory was to of though were striking) Tj "
+      "T* (doors it clocks thirteen) Tj ET");
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.alignment, Alignment::Left) << text.text;
+  // An earlier change made room for a longer word in the second one.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "(through victory ) Tj -0.5625 Tw (glass though april thirteen and) Tj T* "
+      "0 Tw (clocks thirteen doors it) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // Or in all but the first.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The and bright in slipped of a and prevent) Tj T* -0.142857 Tw "
+      "(striking though of to was victory striking were) Tj T* (victory of to striking were though "
+      "striking was) Tj T* -0.541667 Tw (through victory glass "
+      "though april thirteen and) Tj T* 0 Tw (clocks thirteen doors it) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+}
+
+TEST_F(EditPage, WideLettersAndEqualEndsTellOfFullLines) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "102.26 Tz (through victory glass though april thirteen all) Tj T* 100 Tz (clocks thirteen "
+      "doors it) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
+  // Entries of two lines, the first of which has the usual gaps.
+  open(
+      "BT /F 10 Tf 20 300 Td (Striking though of to was victory striking were) Tj 10 -12 Td "
+      "(clocks thirteen) Tj -10 -20 Td 0.7383 Tw (through victory glass though april thirteen all) "
+      "Tj 10 -12 Td 0 Tw (doors it) Tj -10 -20 Td 0.9662 Tw (the and bright in slipped of a and "
+      "prevented) Tj 10 -12 Td 0 Tw (and) Tj ET");
+  for (const auto& text : texts->texts())
+    EXPECT_EQ(text.alignment, Alignment::Justify) << text.text;
+  // A full line goes on below, though the next one begins as it does.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
+      "0.7383 Tw (through victory glass though april thirteen all) Tj T* 0 Tw (through victory "
+      "glass doors it) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts().at(0).text.find('\n'), std::string::npos);
+}
+
+TEST_F(EditPage, OneFullLineAmongShortOnesStaysFull) {
+  open(
+      "BT /F 8 Tf 10 TL 20 300 Td (What is a clock for?) Tj T* 2.5 Tw (It was a bright cold day in "
+      "April, and all of the clocks) Tj T* 0 Tw (were striking thirteen.) Tj ET");
+  const auto& text = texts->texts().at(0);
+  EXPECT_EQ(text.text,
+            "What is a clock for?\nIt was a bright cold day in April, and all of the clocks were "
+            "striking thirteen.");
+  EXPECT_EQ(text.alignment, Alignment::Justify);
+}
+
+TEST_F(EditPage, TitlePagesEndAtTheRight) {
+  const auto stands_at_right = [&] {
+    return std::ranges::all_of(texts->texts(), [](const EditablePage::Text& text) {
+      return text.alignment == Alignment::Right;
+    });
+  };
+  open(
+      "BT /F 12 Tf 34.5 300 Td (All of the houses and the gardens that we saw) Tj 22.0 -16 Td "
+      "(around the old town of England, and more) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+  EXPECT_TRUE(stands_at_right());
+  open(
+      "BT /F 14 Tf 1 0 0 1 191.4 380 Tm (The gardens) Tj 1 0 0 1 220.9 300 Tm (A. Able) Tj "
+      "1 0 0 1 238.9 100 Tm (2016) Tj ET");
+  EXPECT_TRUE(stands_at_right());
+}
+
+TEST_F(EditPage, LinesAtTheRightGoOnAsWideAsTheOthers) {
+  open(
+      "BT /F 10 Tf 150.49 300 Td (An open source font) Tj 48.38 -12 Td (by a man) Tj "
+      "-11.11 -12 Td (from a town) Tj ET");
+  const std::string text =
+      texts->texts()[0].text + " that nobody has seen since the old days, when it was";
+  EXPECT_THAT(rows({.new_text = text}),
+              ElementsAre("150 100 An open source font ", "199 112 by a man",
+                          "168 124 from a town that ", "164 136 nobody has seen ",
+                          "157 148 since the old days, ", "188 160 when it was"));
+}
+
+TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.988 Tw (all of the "
+      "gardens in it) Tj T* 6.515 Tw (is an old town, where) Tj T* 2.565 Tw (open-handedly done. "
+      "It is) Tj T* 0 Tw (so.) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.replace(text.find(" where"), 6, "");
+  EXPECT_THAT(rows({.new_text = text}),
+              ElementsAre("20 100 All of the houses and then ", "20 112 all of the gardens in it ",
+                          "20 124 is an old town, open-", "20 136 handedly done. It is so."));
+  // So do addresses and names of files behind their parts.
+  for (const auto& [first, second] :
+       {std::pair{"http://", "www.a.org"}, std::pair{"/opt/park/", "new"}}) {
+    std::string other = text;
+    other.replace(other.find("open-handedly"), 13, std::string(first) + second);
+    EXPECT_EQ(rows({.new_text = other}).at(2), fmt::format("20 124 is an old town, {}", first));
+  }
+  // All gaps of its line stay alike.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 6.515 Tw (is an old town, where) Tj T* 2.565 Tw (open-handedly "
+      "done. It is) Tj T* 4.988 Tw (all of the gardens in it) Tj T* .872 Tw (All of the houses and "
+      "then) Tj T* 0 Tw (so.) Tj ET");
+  text = texts->texts()[0].text;
+  text.replace(text.find(" where"), 6, "");
+  EXPECT_EQ(places(texts->texts()[0].text, text), "20 is 37 an 58 old 81 town, 114 open-");
+}
+
+TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
+  // The dictionary of hyphen-en-us tells how.
+  const auto open_page = [&](std::string_view end) {
+    open(
+        fmt::format("BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.988 "
+                    "Tw (all of the gardens in it) Tj T* 6.515 Tw (is an old town, where) Tj T* "
+                    "2.565 Tw (information for it is) Tj T* {} Tj ET",
+                    end));
+    std::string text = texts->texts()[0].text;
+    return text.replace(text.find(" where"), 6, "");
+  };
+  const std::string text = open_page("2.7 Tw (with that of the gar-) Tj T* 0 Tw (dens.)");
+  EXPECT_THAT(rows({.new_text = text}), ::testing::Contains("20 124 is an old town, informa"));
+  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = text}}), "");
+  EXPECT_EQ(texts->texts()[0].text, text);
+  // Names in typewriter letters are whole.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.292 Tw (is an old "
+      "day, wherever) Tj T* 9.458 Tw /M 9 Tf (information) Tj /F 10 Tf ( for it is) Tj T* 2.7 Tw "
+      "(with that of the gar-) Tj T* 0 Tw (dens.) Tj ET");
+  std::string with_name = texts->texts()[0].text;
+  with_name.replace(with_name.find(" wherever"), 9, "");
+  EXPECT_THAT(rows({.new_text = with_name}), ::testing::Contains("20 112 is an old day, "));
+  // No other word of this page is divided.
+  EXPECT_THAT(rows({.new_text = open_page("0 Tw (with that.)")}),
+              ::testing::Contains("20 124 is an old town, "));
+}
+
+TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
+  // Both have one middle.
+  open(
+      "BT /F 14 Tf 15 380 Td (All the gardens) Tj /F 10 Tf 14.17 -40 Td (of the old town) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+}
+
+TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
+  open("BT /F 10 Tf 20 300 Td 0 0 1 rg (Trees) Tj 0 g 35 0 Td (. . . . . . . . . . . . 17) Tj ET");
+  const std::string dots = " . . . . . . . . . . . . 17";
+  const auto row = need(texts->set({.new_text = "Trees and more" + dots})).rows.at(0);
+  EXPECT_EQ(row.drawn[6].text, U"n");
+  EXPECT_EQ(row.drawn[6].colour, row.drawn[0].colour);
+  EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
+}
+
+TEST_F(EditPage, ANewTitleInTheContentsBeginsWhereTheOldOneDid) {
+  open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
+  const auto row = need(texts->set({.new_text = "7. Gardens"})).rows.at(0);
+  EXPECT_LT(row.letters.back().right, 80);
+  // The number of the page stays where it is.
+  const auto last = need(texts->set({.new_text = "7. Trees 17"})).rows.at(0).letters.back();
+  EXPECT_NEAR(last.right, texts->texts().at(0).box.x + texts->texts().at(0).box.width, 0.1);
+}
+
+TEST_F(EditPage, OnlySentencesGoOnInTheNextLine) {
+  const struct {
+    double leading;
+    std::vector<std::string> lines;
+    long ends;
+  } cases[] = {
+      {12, {"Then go to that folder in the window and type:", "./run -r all"}, 2},
+      {12, {"sim> load the other tape", "sim> run the tape", "sim> go"}, 3},
+      {12,
+       {"first \\226 where the text begins on its page.",
+        "last \\226 where it ends, as far as anybody can tell.", "size \\226 how many there are."},
+       3},
+      {12,
+       {"Level 1 \\(blinking red light, which warns of it\\)",
+        "Level 2 \\(blinking red light, whatever it says\\)."},
+       2},
+      {12, {"\\227 One that takes a whole line and goes", "on below...", "\\227 Another one"}, 2},
+      {24, {"Everything that was left is in the folder.", "names of those who came"}, 2},
+      {7.6, {"How do I find the old house beside the", "river?"}, 1},
+  };
+  for (const auto& it : cases) {
+    open(fmt::format("BT /F 10 Tf {} TL 20 300 Td ({}) Tj ET", it.leading,
+                     fmt::join(it.lines, ") Tj T* (")));
+    std::string all;
+    for (const auto& text : texts->texts()) all += text.text + '\n';
+    EXPECT_EQ(std::ranges::count(all, '\n'), it.ends) << all;
+  }
+}
+
+TEST_F(EditPage, NewLinesBeginWhereMostDo) {
+  open(
+      "BT /F 10 Tf 20 300 Td (This tells what the last call that was made to) Tj 4 -12 Td "
+      "(first_function has given back to all of them, if) Tj -4 -12 Td (there was one.) Tj ET");
+  TextWish wish{.new_text = texts->texts().at(0).text};
+  wish.new_text.replace(wish.new_text.find("there"), 5,
+                        "it was called, and as far as anybody knows there");
+  EXPECT_EQ(rows(wish).back().substr(0, 7), "20 136 ");
+}
+
+TEST_F(EditPage, LinesBeginWhereTheTextSays) {
+  open(
+      "BT /F 12 Tf 127.0 300 Td (Jon Able) Tj -19.3 -24 Td (School of Music) Tj "
+      "-66.7 -24 Td (The Old University of the North, Scotland) Tj ET");
+  const std::string text = texts->texts()[0].text;
+  ASSERT_EQ(text, "Jon Able\nSchool of Music\nThe Old University of the North, Scotland");
+  const struct {
+    std::string old, now;
+    std::vector<std::string> rows;
+  } cases[] = {
+      {"School",
+       "The School",
+       {"127 100 Jon Able", "96 124 The School of Music",
+        "41 148 The Old University of the North, Scotland"}},
+      {"School",
+       "new\nSchool",
+       {"127 100 Jon Able", "139 124 new", "108 148 School of Music",
+        "41 172 The Old University of the North, Scotland"}},
+      {"School",
+       "\nSchool",
+       {"127 100 Jon Able", "0 124 ", "108 148 School of Music",
+        "41 172 The Old University of the North, Scotland"}},
+      {"land",
+       "land\n",
+       {"127 100 Jon Able", "108 124 School of Music",
+        "41 148 The Old University of the North, Scotland", "0 172 "}},
+      {"School of Music",
+       "",
+       {"127 100 Jon Able", "0 124 ", "41 148 The Old University of the North, Scotland"}},
+      {"Jon Able\n",
+       "",
+       {"108 100 School of Music", "41 124 The Old University of the North, Scotland"}},
+      {"Able\nSchool of",
+       "the",
+       {"113 100 Jon the Music", "41 124 The Old University of the North, Scotland"}},
+  };
+  for (const auto& it : cases) {
+    TextWish wish{.new_text = text};
+    wish.new_text.replace(text.find(it.old), it.old.size(), it.now);
+    EXPECT_EQ(rows(wish), it.rows) << it.now;
+  }
+  // And nothing stays of a line that is taken away.
+  const float top = texts->texts()[0].box.y;
+  EXPECT_EQ(apply(ReplaceWord{key(), "Jon Able", ""}), "");
+  EXPECT_NEAR(texts->texts()[0].box.y, top, 1);
+}
+
+TEST_F(EditPage, ATypedLineBreakLeavesNoHolesBehindIt) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and) Tj T* (the clocks were "
+      "striking thirteen. All) Tj T* (of them went into the house to have a) Tj T* (look at the "
+      "clocks.) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.insert(text.find("cold"), "\nvery ");
+  EXPECT_THAT(
+      rows({.new_text = text}),
+      ElementsAre("20 100 It was a bright ", "20 112 very cold day in April, and the clocks ",
+                  "20 124 were striking thirteen. All of them ",
+                  "20 136 went into the house to have a look at ", "20 148 the clocks."));
+}
+
+TEST_F(EditPage, NumberedVersesBeginWhereTheirNumbersAre) {
+  open(
+      "BT /F 10 Tf 12 TL 40 300 Td (I saw you starting for another) Tj T* "
+      "(wonderful long way, and all of us) Tj T* (you were not alone on it, as I saw) Tj T* "
+      "(from the old garden wall.) Tj T* (nobody has seen you since, except) Tj T* "
+      "(for those who never talk.) Tj "
+      "1 0 0 1 20 300 Tm (7) Tj 1 0 0 1 20 276 Tm (8) Tj 1 0 0 1 20 252 Tm (9) Tj ET");
+  std::vector<std::string> verses;
+  for (const auto& text : texts->texts())
+    if (text.lines > 1) verses.push_back(text.text);
+  EXPECT_THAT(verses,
+              ElementsAre("I saw you starting for another wonderful long way, and all of us",
+                          "you were not alone on it, as I saw from the old garden wall.",
+                          "nobody has seen you since, except for those who never talk."));
+  // The others would leave their numbers.
+  EXPECT_EQ(places(verses[0], verses[0] + ", were here to see it as well, and to hear all of it"),
+            "changing this text would also move other text on the page");
+}
+
+TEST_F(EditPage, ShortLinesOfOneWidthAreNotJustified) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (one two three) Tj T* (two three one) Tj 0 -50 Td "
+      "(three two one) Tj 0 -50 Td (one three two) Tj 0 -50 Td (two one three) Tj ET");
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.alignment, Alignment::Left) << text.text;
+  const std::string longer =
+      "two one three and many more words than there can be in a line of this page, however narrow";
+  const auto rows = need(texts->set({.text = texts->texts().size() - 1, .new_text = longer})).rows;
+  ASSERT_EQ(rows.size(), 2u);
+  for (const auto& row : rows)
+    for (size_t i = 1; i < row.letters.size(); ++i)
+      EXPECT_GT(row.letters[i].x, row.letters[i - 1].right - 1);
+}
+
+TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
+  open(
+      "BT /F 10 Tf "
+      // Numbers that end at one edge, in front of words.
+      "1 0 0 1 44.44 380 Tm (8) Tj 1 0 0 1 55 380 Tm (Apples) Tj "
+      "1 0 0 1 38.88 368 Tm (12) Tj 1 0 0 1 55 368 Tm (Pears) Tj "
+      "1 0 0 1 33.32 356 Tm (113) Tj 1 0 0 1 55 356 Tm (Plums) Tj "
+      // A heading, a line of a table of contents, what stands below a table, and a note.
+      "1 0 0 1 20 320 Tm (4) Tj 1 0 0 1 36 320 Tm (Fruit) Tj "
+      "1 0 0 1 20 280 Tm (Trees . . . . . . . . . . .) Tj 1 0 0 1 108.88 280 Tm (17) Tj "
+      "1 0 0 1 112.8 240 Tm (Table 1) Tj 1 0 0 1 157.2 240 Tm (All of it) Tj "
+      "1 0 0 1 20 200 Tm (A name) Tj /F 6 Tf 4 Ts (1) Tj ET");
+  EXPECT_EQ(places("12 Pears", "1234 Pears"), "28 1234 55 Pears");
+  EXPECT_EQ(places("4 Fruit", "4 All the Fruit"), "20 4 36 All 50 the 67 Fruit");
+  EXPECT_EQ(places("4 Fruit", "4 Fruits and nuts"), "20 4 36 Fruits 64 and 83 nuts");
+  EXPECT_EQ(places("Table 1 All of it", "Table 1 Some of it"),
+            "105 Table 133 1 150 Some 179 of 190 it");
+  const std::string dots = "Trees . . . . . . . . . . . ";
+  EXPECT_THAT(places(dots + "17", dots + "1234"), ::testing::EndsWith(" 98 1234"));
+  EXPECT_EQ(places(dots + "17", "Trees . and more . . . . . . . . . . 17"),
+            "20 Trees 48 . 54 and 73 more 98 . 104 . 109 17");
+  EXPECT_EQ(places("A name1", "A name1 here"), "20 A 29 name1 61 here");
+  // A sentence of a typewriter ends where the next line does.
+  open(
+      "BT /M 10 Tf 12 TL 20 300 Td (Look for all of it.  Usually) Tj T* "
+      "(it is to be found around) Tj ET");
+  EXPECT_THAT(places("Look for all of it. Usually it is to be found around",
+                     "Look for it. Usually it is to be found around"),
+              ::testing::HasSubstr("74 it. 104 Usually"));
+  // The accent was drawn in front of its letter: this says nothing about other letters.
+  open("BT /F 10 Tf 20 300 Td [(A \\250) 333 (o b)] TJ ET");
+  EXPECT_NEAR(need(texts->set({.new_text = "A o\u0308 oo b"})).rows[0].letters.back().x, 51.7, 0.5);
+  // The wide gap behind a colon is no other's.
+  open("BT /F 10 Tf 20 300 Td [(Trees:) -450 (old)] TJ ET");
+  EXPECT_EQ(places("Trees: old", "All the trees"), "20 All 34 the 51 trees");
+  open("BT /F 10 Tf 20 300 Td (Trees..............17) Tj ET");
+  EXPECT_EQ(places("Trees .............. 17", "All Trees .............. 17"),
+            "20 All 34 Trees........ 84 17");
+}
+
+TEST_F(EditPage, ATextThatIsChangedBackStandsWhereItStood) {
+  struct Case {
+    std::string_view content, old_text, new_text;
+  };
+  for (const Case& it : {
+           // Nearly as long as its column, among numbers that end below each other.
+           Case{
+               "BT /F 10 Tf 94.44 300 Td (7) Tj 50 0 Td (6) Tj 50 0 Td (8) Tj -105.56 -12 Td (15) "
+               "Tj 50 0 Td (12) Tj 50 0 Td (13) Tj -94.44 -12 Td (9) Tj 50 0 Td (4) Tj 50 0 Td (5) "
+               "Tj ET",
+               "6", "6 garden"},
+           // The number of a page, a little off its middle, which is none for a while.
+           Case{"BT /F 10 Tf 20 300 Td (A title) Tj 132.22 -270 Td (2) Tj ET", "2",
+                "2 large words"},
+           // An entry that is the longest one for a while.
+           Case{"BT /F 10 Tf 20 300 Td (flags) Tj 0 -14 Td (items) Tj 0 -14 Td (label) Tj 0 -14 Td "
+                "(locked) Tj ET",
+                "flags", "flags and much more"},
+       }) {
+    open(it.content);
+    const auto places = [&] {
+      std::vector<std::string> all;
+      for (const auto& text : texts->texts())
+        all.push_back(fmt::format("{:.1f} {:.1f} {}", text.box.x, text.box.y, text.text));
+      return all;
+    };
+    const auto change = [&](std::string_view from, std::string_view to) {
+      const auto text = std::ranges::find(texts->texts(), from, &EditablePage::Text::text);
+      if (text == texts->texts().end()) return std::string("there is no such text");
+      const auto number = static_cast<size_t>(text - texts->texts().begin());
+      return apply(
+          ChangeText{key(), std::string(from), {.text = number, .new_text = std::string(to)}});
+    };
+    const auto before = places();
+    EXPECT_EQ(change(it.old_text, it.new_text), "");
+    EXPECT_EQ(change(it.new_text, it.old_text), "");
+    EXPECT_EQ(places(), before);
+  }
+}
+
+TEST_F(EditPage, FullLastLinesStayFull) {
+  // The text goes on elsewhere.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 1.62 Tw (was a bright cold It day in April, "
+      "and) Tj ET");
+  std::string text = texts->texts().at(0).text;
+  text.replace(text.find("cold It"), 7, "cold I");
+  const auto set = need(texts->set({.new_text = text}));
+  EXPECT_NEAR(set.rows.at(2).right, set.rows.at(0).right, 0.5);
+}
+
+TEST_F(EditPage, FullLinesThatBecomeTheLastOneCloseTheirGaps) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 0 Tw (went home.) Tj ET");
+  const auto set = need(texts->set(
+      {.new_text = "It was a bright cold day in April, and the clocks were striking thirteen."}));
+  EXPECT_NEAR(set.rows.at(1).letters.at(3).x, 36.68, 0.1);
+}
+
+TEST_F(EditPage, FullLinesGoOnWithNamesAndNumbers) {
+  // Beside the last line, another column ends, too.
+  open(
+      "BT /F 8 Tf 10 TL 20 300 Td 2.95504 Tw (It was a bright cold day in) Tj T* 3.21281 Tw "
+      "(April, and "
+      "the clocks struck) Tj T* 0 Tw (1995; 7:20-23.) Tj 130 0 Td (281-292.) Tj ET");
+  EXPECT_TRUE(texts->texts()[0].text.ends_with("1995; 7:20-23.")) << texts->texts()[0].text;
+}
+
+TEST_F(EditPage, FullLinesBesideABoxKeepTheirEdge) {
+  open(
+      "150 300 100 60 re S BT /F 10 Tf 12 TL 20 340 Td 3.946 Tw (It was a bright cold day) Tj T* "
+      "5.49 Tw (in April, and the clocks) Tj T* 6.397 Tw (were striking thirteen in) Tj T* 0 Tw "
+      "(all of the houses, and nobody was there to) Tj T* (hear them.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_TRUE(texts->texts()[1].text.starts_with("all of the houses"));
+}
+
+TEST_F(EditPage, AnotherTextForAListItemHasNoHole) {
+  open("BT /F 10 Tf 20 300 Td (2.) Tj 18 0 Td (Two) Tj ET");
+  EXPECT_EQ(places("2. Two", "House & Co."), "20 House 52 & 61 Co.");
+  open("BT /F 10 Tf 20 300 Td (4.2) Tj 22 0 Td (Two) Tj ET");
+  EXPECT_EQ(places("4.2 Two", "House & Co."), "20 House 52 & 61 Co.");
+  EXPECT_EQ(places("4.2 Two", "4.3 Three"), "20 4.3 42 Three");
+}
+
+TEST_F(EditPage, DotsReachToAShorterNumber) {
+  open("BT /F 10 Tf 20 300 Td (Soup................1250) Tj ET");
+  const auto drawn = need(texts->set({.new_text = "Soup ................ 12"})).rows[0].drawn;
+  EXPECT_GE(std::ranges::count(drawn, U".", &EditablePage::Drawn::text), 19);
+}
+
+TEST_F(EditPage, WordsTakeNoWideGapsFromTheNextLine) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, so all of the) Tj T* (clocks) Tj "
+      "32.2 0 Td (struck) Tj 31.1 0 Td (there) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.insert(text.find("bright"), "very, very ");
+  const auto letters = need(texts->set({.new_text = text})).rows.at(1).letters;
+  const auto next =
+      std::ranges::find(letters, text.find("clocks"), [](auto& it) { return it.start; });
+  ASSERT_GT(next - letters.begin(), 0);
+  EXPECT_LT(next->x - std::prev(next)->right, 3);
+}
+
+TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
+  for (const auto& [first, second, text] :
+       {std::array{"It was said at http://example.org/the-", "clocks, on a cold day in April",
+                   "http://example.org/the-clocks"},
+        std::array{"It was said at http://www.", "Clocks.org/april, on a cold day there",
+                   "http://www.Clocks.org/april"},
+        std::array{"It was said at http://example.org/-", "clocks/cold-days, where it is bright",
+                   "http://example.org/clocks/cold-days"},
+        std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",
+                   " MAX_CLOCKS"},
+        std::array{"Names of bright cold days begin with D_", "and clocks were striking thirteen",
+                   " D_ and"},
+        std::array{"It was a bright cold day in April, there.", "xml_clock was striking thirteen",
+                   "there. xml_clock"},
+        std::array{"It was a bright cold day, and a func-", "tion.NAME of the clocks struck there",
+                   "function.NAME"},
+        std::array{"It was a bright cold day for the format-", "ting of all of the clocks there",
+                   "formatting"},
+        std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
+                   "high-quality"},
+        std::array{"It was a bright cold day with a full-", "featured clock, striking thirteen",
+                   "full-featured"},
+        std::array{"The end-user of it said that all end-", "users know thirteen clocks there",
+                   "all end-users"},
+        std::array{"It was a bright cold day from the bottom-",
+                   "right corner to the striking clocks", "bottom-right"},
+        std::array{"Es war ein heller Tag im Profil, die Profil-",
+                   "erstellung aber schlug dreizehn", "Profilerstellung"},
+        std::array{"It was a bright cold day for the house /a/",
+                   "(which is quite old) and for the garden", " /a/ (which"}}) {
+    open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td ({}) Tj T* ({}) Tj T* (all of them.) Tj ET",
+                     first, second));
+    EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr(text));
+  }
+  // But a name in letters of its own ends with its sign.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (All packages of this house are kept in the ) Tj /M 10 Tf "
+      "(pool/) Tj T* /F 10 Tf (directory, and others in the garden.) Tj ET");
+  EXPECT_THAT(texts->texts()[0].text, ::testing::HasSubstr("pool/ directory"));
+}
+
+TEST_F(EditPage, AWordThatTakesTheStartOfADividedOneIsWhole) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day for the format-) Tj T* (ting of all "
+      "of the clocks there) Tj T* (all of them.) Tj ET");
+  const std::string text =
+      "It was a bright cold day for the king of all of the clocks there all of them.";
+  EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = text}}), "");
+  EXPECT_EQ(texts->texts()[0].text, text);
+}
+
+TEST_F(EditPage, RulesTellWhereATextStands) {
+  const std::string rule = " 20 296 m 280 296 l S";
+  for (const auto& [x, alignment] :
+       {std::pair{257.76, Alignment::Right}, std::pair{138.88, Alignment::Center},
+        std::pair{20., Alignment::Left}}) {
+    open(fmt::format("BT /F 10 Tf {} 300 Td (9999) Tj ET", x) + rule);
+    EXPECT_EQ(texts->texts().at(0).alignment, alignment) << x;
+  }
+  const struct {
+    std::string_view what, drawing;
+    Alignment alignment;
+  } cases[] = {
+      {"above the mark of an axis", "31.1 312 m 31.1 314.7 l S", Alignment::Center},
+      {"below an axis and its numbers", "1.1 340 m 61.1 340 l S", Alignment::Center},
+      {"in front of the mark of an axis", "45 303.5 m 49 303.5 l S", Alignment::Right},
+      {"in a box", "10 290 42.2 25 re S", Alignment::Center},
+      {"in a box with an arrow at it", "10 290 42.2 25 re S 4 300 m 4 306 l 9.5 303 l f",
+       Alignment::Center},
+      {"in a circle", "10 303 m 10 331 52.2 331 52.2 303 c 52.2 275 10 275 10 303 c S",
+       Alignment::Center},
+      {"at the end of its cell", "2 290 42 25 re S", Alignment::Right},
+  };
+  for (const auto& it : cases) {
+    open("BT /F 10 Tf 20 300 Td (9999) Tj ET " + std::string(it.drawing));
+    EXPECT_EQ(texts->texts().at(0).alignment, it.alignment) << it.what;
+  }
+  open("BT /F 10 Tf 20 300 Td (9999) Tj 0 -30 Td (8888) Tj ET 2 290 42 25 re S 2 260 42 25 re S");
+  for (const auto& price : texts->texts()) EXPECT_EQ(price.alignment, Alignment::Right);
+  open(
+      "BT /F 10 Tf 20 300 Td (9999 n=9) Tj -3.33 -20 Td (\\(9999 n=9\\)) Tj ET 2 270 76.56 42 re "
+      "S");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center) << "signs in the middle of a cell";
+  open("BT /F 10 Tf 20 300 Td (9) Tj 60 0 Td (9) Tj -60 -12 Td (8) Tj 54.44 0 Td (99) Tj ET");
+  for (const auto& number : texts->texts()) EXPECT_EQ(number.alignment, Alignment::Right);
+  open("BT /F 10 Tf 20 300 Td (9) Tj 60 0 Td (9) Tj -65.56 -12 Td (99) Tj 65.56 0 Td (8) Tj ET");
+  for (const auto& number : texts->texts()) EXPECT_EQ(number.alignment, Alignment::Right);
+  open("5 290 55 25 re f 1 g BT /F 10 Tf 20 300 Td (9999,00) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a sum that nearly fills its box";
+  open("BT /F 20 Tf 100 300 Td (9999) Tj /F 7 Tf 44.5 0 Td (/month) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price in front of its unit";
+  open("5 290 200 25 re S BT /F 10 Tf 158.86 300 Td (9999,00) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price with a wide margin";
+}
+
+TEST_F(EditPage, PartsOfAHeaderTakeNoSecondLine) {
+  constexpr std::string_view icons =
+      " 48 300 m 56 303 l 48 306 l f 147.4 303 m 155.4 300 l 155.4 "
+      "306 l f";
+  const std::string title = "BT /F 10 Tf 60 300 Td (Old Garden House) Tj ";
+  open(title + "ET" + std::string(icons));
+  ASSERT_EQ(texts->texts().at(0).alignment, Alignment::Center);
+  EXPECT_EQ(rows({.new_text = "Old Garden Houses and more"}).size(), 2u);
+  open(title + "120 0 Td (Part 1) Tj 60 0 Td (May) Tj ET" + std::string(icons));
+  EXPECT_FALSE(texts->set({.new_text = "Old Garden Houses and more"}));
+}
+
+TEST_F(EditPage, LabelsStayInTheirShapes) {
+  open(
+      "20 280 140 60 re S BT /F 10 Tf 34.69 312 Td (Do you want to configure) Tj 21.40 -12 Td "
+      "(the client for it?) Tj ET");
+  const auto rows =
+      need(texts->set(
+               {.new_text = "Do you really want to configure all of it in the client for it?"}))
+          .rows;
+  ASSERT_EQ(rows.size(), 3u);
+  EXPECT_NEAR(rows[1].baseline - rows[0].baseline, rows[2].baseline - rows[1].baseline, 0.1);
+  // White letters below a band of colour could not be seen. Its edge is that of a clip.
+  open(
+      "q 0 320 300 80 re W n 0 0 0.6 rg 0 0 300 400 re f Q "
+      "1 g BT /F 20 Tf 20 340 Td (Annual Report) Tj ET");
+  EXPECT_TRUE(texts->set({.new_text = "Annual Report of us"}));
+  EXPECT_FALSE(texts->set({.new_text = "Annual Report of our small garden house"}));
+  // Names that fill their boxes nearly touch each other.
+  open(
+      "20 290 24.6 24 re S 44.6 290 24.6 24 re S BT /F 10 Tf 21.18 300 Td (hope) Tj 24.88 0 Td "
+      "(hops) Tj ET");
+  EXPECT_EQ(places("hops", "op"), "51 op");
+  // So does the name of a slanted line.
+  open(
+      "40 290 30 24 re S BT /F 10 Tf 43.88 300 Td (hope) Tj 0.7 0.7 -0.7 0.7 28 290 Tm (map) Tj "
+      "ET");
+  EXPECT_EQ(places("hope", "op"), "49 op");
+  // An arrow with names on both sides is no fraction, nor is the box that it leads to.
+  open(
+      "20 303 m 68 303 l S 70 260 40 80 re S BT /F 10 Tf 42 306 Td (a) Tj 0 -12 Td (b) Tj 36.88 6 "
+      "Td (hope) Tj ET");
+  EXPECT_EQ(places("hope", "op"), "84 op");
+  // A number keeps below its mark, however close a curve comes.
+  open("100 310 m 100 316 l S 93.4 297 m 92.6 306 l S BT /F 10 Tf 97.22 300 Td (2) Tj ET");
+  EXPECT_EQ(places("2", "20"), "94 20");
+  // Nobody knows where a picture that a text just reaches is empty.
+  open("q 60 0 0 140 60 250 cm /Im Do Q BT /F 10 Tf 45 300 Td (hope) Tj ET");
+  EXPECT_FALSE(texts->set({.new_text = "hope garden"}));
+}
+
+TEST_F(EditPage, HeadingsBeginWhereTheyDid) {
+  // Another line ends at the same place.
+  open(
+      "BT /F 20 Tf 20 300 Td (Users) Tj /F 10 Tf 21.1 -24 Td (Shyam) Tj 0 -36 Td (Navjot 2) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  // A term below an explanation.
+  open(
+      "BT /F 10 Tf 30 300 Td (What the first of them does.) Tj /M 10 Tf -10 -14 Td (next = 2) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
+  // What stands close below is no limit of a sum.
+  open("BT /F 10 Tf 20 300 Td (Registration) Tj 0 -9 Td (\\(if known\\)) Tj ET");
+  EXPECT_THAT(rows({.new_text = "Number"}), ElementsAre("20 100 Number"));
+}
+
+TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
+  // Other lines have wider holes.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks were "
+      "striking thirteen when a) Tj T* (man slipped quickly through) Tj T* (all-too-heavy doors "
+      "of a house.) Tj ET");
+  std::string text = texts->texts().at(0).text;
+  text.replace(text.find("thirteen"), 8, "two");
+  EXPECT_THAT(
+      rows({.new_text = text}),
+      ElementsAre("20 100 It was a bright cold day in April, and the ",
+                  "20 112 clocks were striking two when a ", "20 124 man slipped quickly through ",
+                  "20 136 all-too-heavy doors of a house."));
+  // Nor does a word leave its cell.
+  open("BT /F 10 Tf 20 300 Td (one two three) Tj ET 38 295 m 38 315 l 56.4 295 m 56.4 315 l S");
+  EXPECT_EQ(places("one two three", "one three"), "20 one 58 three");
+  open("BT /F 10 Tf 20 300 Td [(-5.0) -400 (-2.5) -566 (0.0) -733 (2.5) -733 (5.0)] TJ ET");
+  EXPECT_THAT(places("-5.0 -2.5 0.0 2.5 5.0", "-5.0 -2.5 2.5 5.0"),
+              ::testing::EndsWith(" 85 2.5 107 5.0"));
+  // What stands beside a word holds it there.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
+      "which) Tj 90 0 Td (struck) Tj ET");
+  EXPECT_THAT(rows({.new_text = "It was a cold day in April, and the clocks which"}),
+              ElementsAre("20 100 It was a cold day in April, and the ", "20 112 clocks which"));
+  // A line that was ended by hand grows, even if it becomes the longest one.
+  open("BT /F 10 Tf 12 TL 55 200 Td (First use: one) Tj T* (Second use: two) Tj ET");
+  EXPECT_THAT(rows({.new_text = "First use: one and a half\nSecond use: two"}),
+              ElementsAre("55 200 First use: one and a half", "55 212 Second use: two"));
+  // The second line of a paragraph begins where those of others do.
+  open(
+      "BT /F 10 Tf 35 300 Td (It was a bright cold day in April, and the clocks) Tj -15 -12 Td "
+      "(were striking thirteen.) Tj 15 -36 Td (Nobody was there to see it, as all were in) Tj ET");
+  const std::string indented = "Nobody was there to see it, as all were in";
+  const auto found = std::ranges::find(texts->texts(), indented, &EditablePage::Text::text);
+  ASSERT_NE(found, texts->texts().end());
+  EXPECT_THAT(rows({.text = static_cast<size_t>(found - texts->texts().begin()),
+                    .new_text = indented + " some other place"}),
+              ElementsAre(::testing::StartsWith("35 "), ::testing::StartsWith("20 ")));
+  // But not those behind the next heading.
+  open(
+      "BT /F 10 Tf 20 360 Td (Nobody was there to see it, as all were in) Tj /F 12 Tf 0 -36 Td "
+      "(Sources) Tj /F 10 Tf 0 -24 Td (It was a bright cold day in April, and the clocks) Tj "
+      "15 -12 Td (were striking thirteen.) Tj ET");
+  EXPECT_THAT(rows({.new_text = indented + " some other place and time"}),
+              ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
+  // A sign that ends a sentence begins no line.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, was it ?) Tj T* (The clocks "
+      "were striking thirteen when a) Tj T* (man slipped through the doors.) Tj ET");
+  text = texts->texts()[0].text;
+  EXPECT_THAT(rows({.new_text = "So " + text}),
+              ::testing::Contains(::testing::HasSubstr(" it ? The clocks")));
+  // The label of a box stays in the middle of it.
+  open("BT /F 10 Tf 42.2 300 Td (9999 abc) Tj ET 35 285 55.9 37 re S");
+  const auto label = rows({.new_text = "9999 abc def"});
+  ASSERT_EQ(label.size(), 2u);
+  EXPECT_THAT(label[0], ::testing::HasSubstr(" 94 "));
+  EXPECT_THAT(label[1], ::testing::HasSubstr(" 106 "));
+  // Lines at the right, and in the middle, where they have no more room.
+  open("BT /F 10 Tf 180 300 Td (The garden of all) Tj 22.8 -12 Td (Version two) Tj ET");
+  EXPECT_THAT(rows({.new_text = "The garden and house of all Version two"}),
+              ElementsAre(::testing::HasSubstr(" 100 The garden and house of all "),
+                          ::testing::HasSubstr(" 112 Version two")));
+  open("BT /F 20 Tf 39.38 300 Td (A heading across a page) Tj ET");
+  const auto heading = rows({.new_text = "A heading across a page that is narrow"});
+  ASSERT_EQ(heading.size(), 2u);
+  EXPECT_GT(std::stoi(heading[1]), 80) << heading[1];
+  // The title of a chapter ends at the margin, beside the number of the page.
+  open("BT /F 10 Tf 20 380 Td (42) Tj 113.2 0 Td (The House and Its Old Garden) Tj ET");
+  EXPECT_THAT(places("The House and Its Old Garden", "The Houses and Its Old Garden"),
+              ::testing::StartsWith("128 "));
+  // Two lines that end at the very same place, but begin only nearly so.
+  open(
+      "BT /F 10 Tf 20 380 Td (The book of all the other ones) Tj 130 -50 Td (for the house) Tj "
+      "1.66 -18 Td (12 July 2014) Tj ET");
+  EXPECT_THAT(places("12 July 2014", "2 July 2014"), ::testing::StartsWith("157 "));
+  // The line of a word that goes stays empty.
+  open("BT /F 10 Tf 12 TL 20 300 Td (Call:) Tj T* (the second, longer line of it) Tj ET");
+  EXPECT_THAT(rows({.new_text = "\nthe second, longer line of it"}),
+              ::testing::Contains("20 112 the second, longer line of it"));
+}
+
+TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
+  open(
+      "BT /F 10 Tf 20 300 Td (\\225) Tj 10 0 Td (An item of a list that is nearly as long as a "
+      "line) Tj ET");
+  const auto changed = rows(
+      {.new_text = "• An item of a list that is nearly as long as a line, and now much longer"});
+  ASSERT_EQ(changed.size(), 2u);
+  EXPECT_THAT(changed[1], ::testing::StartsWith("30 "));
+  EXPECT_THAT(rows({.new_text = "• An item of a list\nthat is nearly as long as a line"}),
+              ElementsAre("20 100 • An item of a list", "30 112 that is nearly as long as a line"));
+  open("BT /F 10 Tf 20 300 Td (label) Tj 50 0 Td (What it means, in nearly a line of text) Tj ET");
+  const auto labelled =
+      rows({.new_text = "label What it means, in nearly a line of text that is longer now"});
+  ASSERT_EQ(labelled.size(), 2u);
+  EXPECT_THAT(labelled[1], ::testing::StartsWith("70 "));
+  // What comes in front of the number pushes on all of it.
+  open(
+      "BT /F 10 Tf 20 300 Td (2.) Tj 20 0 Td (It was a bright cold day in April, and) Tj "
+      "0 -12 Td (the clocks were striking thirteen.) Tj ET");
+  EXPECT_THAT(rows({.new_text = "Number " + texts->texts()[0].text}),
+              ElementsAre("20 100 Number 2. It was a bright cold day in ",
+                          "40 112 April, and the clocks were striking ", "40 124 thirteen."));
+}
+
+TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
+  const auto line = [](char32_t first, int count) {
+    std::string hex;
+    for (int i = 0; i < count; ++i) hex += fmt::format("{:04x}", static_cast<int>(first) + i);
+    return "<" + hex + "> Tj T* ";
+  };
+  // Three lines of 10 letters and one of 4: 一丁丂... 倀倁..., 刀刁..., 吀吁...
+  open("BT /C 10 Tf 12 TL 20 300 Td " + line(0x4e00, 10) + line(0x5000, 10) + line(0x5200, 10) +
+       line(0x5400, 4) + "ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  TextWish wish{.new_text = texts->texts()[0].text};
+  EXPECT_EQ(wish.new_text.size(), 34u * 3) << "no blanks between the lines";
+  wish.new_text.insert(15, "的的，");
+  const auto changed = rows(wish);
+  ASSERT_EQ(changed.size(), 4u);
+  EXPECT_EQ(changed[0], "20 100 一丁丂七丄的的，丅丆");
+  EXPECT_THAT(changed[1], ::testing::StartsWith("20 112 万丈三"));
+  // No comma begins a line, though it stands apart.
+  wish.new_text = std::string(texts->texts()[0].text).insert(27, "的 ，");
+  EXPECT_THAT(rows(wish)[1], ::testing::StartsWith("20 112 的 ，"));
+  // Blanks that are typed around a word stay.
+  wish.new_text = std::string(texts->texts()[0].text).insert(15, " a ");
+  const auto row = need(texts->set(wish)).rows[0];
+  EXPECT_GT(row.letters[6].x, row.letters[5].right + 1.5);
+  // A stop hangs out of the column, letters do not.
+  open("BT /C 10 Tf 12 TL 20 300 Td " + line(0x4e00, 10) +
+       "<500050015002500350045005500650075008500a3002> Tj T* " + line(0x5200, 10) +
+       line(0x5400, 4) + "ET");
+  wish.new_text = std::string(texts->texts().at(0).text).insert(15, "的");
+  EXPECT_NEAR(need(texts->set(wish)).rows[1].letters.back().right, 120, 1);
+  // Two lines tell how wide their column is.
+  open("BT /C 10 Tf 12 TL 20 300 Td " + line(0x4e00, 20) + line(0x5000, 14) + "ET");
+  wish.new_text = std::string(texts->texts().at(0).text).erase(0, 6);
+  EXPECT_LT(need(texts->set(wish)).rows[0].letters.back().right, 221);
+}
+
+TEST_F(EditPage, EastAsianLettersFromBelowKeepTogetherBehindALatinWord) {
+  const auto letters = [](int first, int count) {
+    std::string hex;
+    for (int i = 0; i < count; ++i) hex += fmt::format("{:04x}", first + i);
+    return "<" + hex + "> Tj ";
+  };
+  // Fifteen letters, "ab" and one more; seventeen below them, and eight.
+  open("BT /C 10 Tf 20 300 Td " + letters(0x4e00, 15) +
+       "/F 10 Tf 153 0 Td (ab) Tj /C 10 Tf 14.12 0 Td " + letters(0x4e20, 1) + "-167.12 -12 Td " +
+       letters(0x5000, 17) + "0 -12 Td " + letters(0x5200, 8) + "ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  std::string text = texts->texts()[0].text;
+  text.erase(0, text.find("ab"));
+  const auto row = need(texts->set({.new_text = text})).rows.at(0);
+  ASSERT_GE(row.letters.size(), 6u);
+  EXPECT_NEAR(row.letters[5].x - row.letters[3].x, 20, 2);
+}
+
+TEST_F(EditPage, EastAsianSentencesGoOnInTheirCells) {
+  const std::string cells =
+      "14 270 112 50 re S 126 270 60 50 re S BT /F 10 Tf 130 300 Td (a) Tj 30 -12 Td (b) Tj ";
+  for (const std::string_view sentence :
+       {"/C 10 Tf -140 12 Td <4e004e014e024e034e044e054e064e074e084e09> Tj 0 -12 Td "
+        "<5000500150023002> Tj ET",
+        "-140 12 Td (1.) Tj /C 10 Tf 8.34 0 Td <4e004e014e024e034e044e054e064e074e08> Tj 0 -12 Td "
+        "<50003002> Tj ET"}) {
+    open(cells + std::string(sentence));
+    EXPECT_EQ(texts->texts().size(), 3u) << sentence;
+  }
+}
+
+TEST_F(EditPage, TwoFullLinesWithAnIndentAreNoTextAtTheRight) {
+  // "mm" is as wide as the indent.
+  open(
+      "BT /F 10 Tf 20 360 Td (Before it) Tj 0 -30 Td (and before that) Tj 16.66 -30 Td "
+      "(the first line is indented here) Tj -16.66 -12 Td (mmthe first line is indented here) Tj "
+      "ET");
+  EXPECT_NE(texts->texts().back().alignment, Alignment::Right);
+  open(
+      "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, mm and the) Tj 16.66 -12 Td (It "
+      "was a bright cold day in April, and the) Tj ET");
+  EXPECT_NE(texts->texts().back().alignment, Alignment::Right) << "the second one is";
+}
+
+TEST_F(EditPage, ALineFromMarginToMarginIsNotCentred) {
+  open(
+      "BT /F 10 Tf 20 300 Td 0.21 Tw (This line begins and ends where the page has its margins.) "
+      "Tj ET");
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Left);
+  open("BT /F 10 Tf 117.75 300 Td (Some heading) Tj ET");
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Center);
+  open("BT /F 14 Tf 8 380 Td (Collisions here) Tj /F 6 Tf 44.5 -80 Td (^) Tj 0 -12 Td (^) Tj ET");
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Left) << "bullets are below its middle";
+}
+
+TEST_F(EditPage, AHeadingThatOutgrowsThePageStaysAtTheLeft) {
+  open(
+      "BT /F 25 Tf 20 300 Td (It was a bright cold day) Tj /F 10 Tf 0 -20 Td (The clocks were) Tj "
+      "ET");
+  EXPECT_THAT(rows({.new_text = "It was a bright cold day in April", .may_overlap = true}),
+              ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
+  // As far from a header's beginning as from the end of the paragraph below it.
+  open(
+      "BT /F 14 Tf 20 300 Td (Minutes of the general meeting in April) Tj /F 10 Tf 12 TL 0 -18 Td "
+      "0.630 Tw (It was a bright cold day in April, and all the clocks were) Tj T* 1.159 Tw (old "
+      "striking thirteen. Winston Smith slipped through the) Tj T* "
+      "3.223 Tw (glass doors of Victory Mansions, though not quickly) Tj 0 Tw /F 6 Tf -12 120 Td "
+      "(Minutes of the Friends of the Garden) Tj ET");
+  EXPECT_THAT(rows({.text = 1,
+                    .new_text = "Minutes of the general meeting in April, 1984",
+                    .may_overlap = true}),
+              ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
+}
+
+TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
+  const struct {
+    std::string_view what, content, text;
+  } cases[] = {
+      {"a remark beside a program",
+       "BT /M 8 Tf 20 300 Td (double ab;) Tj 115.6 0 Td (// one) Tj -115.6 -40 Td (this is a "
+       "longer line of the program) Tj ET",
+       "// one"},
+      {"the words behind the number of a heading",
+       "BT /F 10 Tf 20 300 Td (2) Tj 24 0 Td (section) Tj -16.4 30 Td (A first footnote) Tj -7.6 "
+       "-90 Td (Here is a line that is longer than the others) Tj ET",
+       "section"},
+      {"two lines below another, which goes further",
+       "BT /F 10 Tf 20 340 Td (It was a bright cold day in April, and the clocks were there) Tj "
+       "0 -30 Td (clocks were striking thirteen, or more) Tj 27.22 -12 Td (at least for Winston "
+       "here) Tj -27.22 -30 Td (It was a bright cold day in April, and the clocks were there) Tj "
+       "ET",
+       "clocks were striking thirteen, or more at least for Winston here"},
+      {"below another line, where more begin",
+       "BT /F 10 Tf 20 300 Td (xxxThe wordsxxx) Tj 15 -12 Td (The words) Tj 0 -50 Td (Other words, "
+       "which are longer) Tj 0 -50 Td (More of them) Tj ET",
+       "The words"},
+      {"an item, above a line that begins where its words do",
+       "BT /F 10 Tf 119.88 300 Td (3.) Tj 18 0 Td (Copy of it) Tj 0 -20 Td (The words that are in "
+       "it) Tj ET",
+       "3. Copy of it"},
+      {"a word of a program, above another one that ends there",
+       "BT /M 10 Tf 80 300 Td (+--ab) Tj 100 0 Td (one) Tj -82 -40 Td (ab) Tj 82 0 Td (two) Tj ET",
+       "ab"},
+      {"a formula, above one that ends there, where others begin close to it",
+       "BT /F 10 Tf 1 0 0 1 51.67 300 Tm (+1 K | 2 + 2 K | 2 K + 2 v | K + 2 = 5 + 2 |) Tj "
+       "1 0 0 1 50 288 Tm (\\(e, K\\) | \\(K, v\\) | fst \\(K\\) | snd) Tj 1 0 0 1 50 276 Tm "
+       "(\\(a, "
+       "K\\) | \\(K, v\\) |) Tj 1 0 0 1 50 264 Tm (\\(b, K\\) | \\(K, v\\) | any \\(K\\) |) Tj "
+       "1 0 0 1 50 252 Tm (+1 K | 2 + 2 K | 2 K + 2 K | K + 2 = 5 + 2 |) Tj ET",
+       "+1 K | 2 + 2 K | 2 K + 2 v | K + 2 = 5 + 2 |"},
+      {"the last cell of a row whose columns are equally wide",
+       "BT /F 10 Tf 20 300 Td (One) Tj 50 0 Td (Two) Tj 50 0 Td (Three) Tj 50 0 Td (Four) Tj ET",
+       "Four"},
+      {"at the margin, where the next line goes on",
+       "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    const auto text = std::ranges::find(texts->texts(), it.text, &EditablePage::Text::text);
+    ASSERT_NE(text, texts->texts().end()) << it.what;
+    EXPECT_EQ(text->alignment, Alignment::Left) << it.what;
+  }
+}
+
+TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
+  const struct {
+    std::string_view what, content, text;
+    Alignment alignment;
+  } cases[] = {
+      {"in a circle, where another begins at the same place",
+       "70 303 m 70 340 130 340 130 303 c 130 266 70 266 70 303 c S "
+       "BT /F 10 Tf 88.88 300 Td (hope) Tj 0 -200 Td (hope and more of it) Tj ET",
+       "hope", Alignment::Center},
+      {"lines of nearly one length that end at one place",
+       "BT /F 10 Tf 158.305 300 Td (individual) Tj 1.109 -12 Td (unit zone) Tj 2.788 -12 Td "
+       "(modules) Tj ET",
+       "individual unit zone modules", Alignment::Right},
+      {"two lines that are nearly as long as each other",
+       "BT /F 10 Tf 117.48 300 Td (It is a house of) Tj 0.83 -12 Td (a house for us) Tj ET",
+       "It is a house of a house for us", Alignment::Center},
+      {"names below the marks of an axis",
+       "100 310 m 100 316 l 200 310 m 200 316 l S BT /F 10 Tf 88.88 300 Td (hope) Tj "
+       "101.4 0 Td (map) Tj -101.4 -200 Td (hope and more of it) Tj ET",
+       "hope", Alignment::Center},
+      {"the letter of a picture, as far right as anything",
+       "q 60 0 0 40 200 320 cm /Im Do Q BT /F 10 Tf 60 306 Td (a) Tj 167.22 0 Td (b) Tj ET", "b",
+       Alignment::Center},
+      {"names below bars",
+       "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
+       "(hope) Tj -78.6 -100 Td (map of it) Tj ET",
+       "map", Alignment::Center},
+      {"a title in the very middle of the page, though others begin where it does",
+       "BT /F 10 Tf 109.973 300 Td (The title of a page) Tj 0 -40 Td (and some of its lines, which "
+       "go on) Tj 0 -12 Td (for a while and then end) Tj 0 -30 Td (somewhere else than it does) Tj "
+       "-25 -30 Td (and further out, with more of them) Tj ET",
+       "The title of a page", Alignment::Center},
+      {"all that stands on a page, at its right margin",
+       "BT /F 10 Tf 180 300 Td (The title of the page) Tj ET", "The title of the page",
+       Alignment::Right},
+      {"the third text of a footer, behind one in the very middle",
+       "BT /F 10 Tf 40 300 Td (It was a bright cold day) Tj 69.973 -270 Td (The title of a page) "
+       "Tj 110 0 Td (35 of 40) Tj ET",
+       "35 of 40", Alignment::Right},
+      {"an item that happens to be as far from both edges",
+       "BT /F 10 Tf 135.74 300 Td (\\225 hope) Tj ET", "\u2022 hope", Alignment::Left},
+      {"dates at the right of a letter, in a typewriter font",
+       "BT /M 10 Tf 218 340 Td (G. Hart) Tj -18 -12 Td (University) Tj 6 -12 Td (A. Mounts) Tj -24 "
+       "-12 Td (2 April, 2027) Tj ET",
+       "2 April, 2027", Alignment::Right},
+      {"a line of a receipt",
+       "BT /M 10 Tf 138 300 Td (CAFE) Tj -15 -12 Td (Harbour 8) Tj 9 -12 Td (Tel 55) Tj ET",
+       "Harbour 8", Alignment::Center},
+      {"a word as long as the one above, where others stand in the middle",
+       "BT /F 10 Tf 54.44 300 Td (30) Tj 71.94 0 Td (house) Tj 108.06 0 Td (12) Tj -195.28 -12 Td "
+       "(more of it) Tj 87.22 0 Td (house) Tj 92.78 0 Td (more of it) Tj ET",
+       "house", Alignment::Center},
+      {"a line of which some words are underlined",
+       "BT /F 10 Tf 40 300 Td (All of it by Oliver and Ann) Tj ET 93.3 298 m 158.9 298 l S",
+       "All of it by Oliver and Ann", Alignment::Left},
+      {"typewritten in a cell, above a sign that stands in the middle, too",
+       "11 290 200 24 re S 11 266 200 24 re S BT /M 10 Tf 84 300 Td ([one two]) Tj 24 -24 Td (+) "
+       "Tj ET",
+       "[one two]", Alignment::Center},
+      {"in front of a box to tick, which is no cell",
+       "20 290 190 40 re S 102 300 11 11 re S BT /F 10 Tf 22.5 302 Td (Test of a textbox:) Tj ET",
+       "Test of a textbox:", Alignment::Left},
+      {"below the way that it is read",
+       "BT /F 10 Tf 73.5 300 Td (hope) Tj /F 5 Tf 5.8 11 Td (read) Tj ET", "hope", Alignment::Left},
+      {"the key of a line in a chart",
+       "60 250 m 60 340 l 189.5 250 m 189.5 340 l S 3 w 80 303 m 100 303 l S "
+       "BT /F 10 Tf 104 300 Td (Gardens) Tj ET",
+       "Gardens", Alignment::Left},
+      {"two amounts with their names, which begin nearly at one place",
+       "BT /F 10 Tf 200 300 Td (bass: 899) Tj 1.67 -12 Td (bars: 499) Tj ET",
+       "bass: 899\nbars: 499", Alignment::Right},
+      {"a price in the middle of the page, above others and a sum that is wider than their column",
+       "BT /F 10 Tf 140.27 300 Td (2.40) Tj -5.56 -30 Td (54.00) Tj -5.56 -30 Td (480.00) Tj -9.15 "
+       "-30 Td (Sum of 12 with 2112.00) Tj ET",
+       "2.40", Alignment::Right},
+      {"the number of the page, right below a letter of the last line",
+       "BT /F 10 Tf 20 50 Td (It was a bright cold day in April, and) Tj 127.84 -13 Td (7) Tj ET",
+       "7", Alignment::Center},
+      {"the number of a typewritten page",
+       "BT /M 10 Tf 27 100 Td (It was a bright cold day in April) Tj 120 -60 Td (7) Tj ET", "7",
+       Alignment::Center},
+      {"the name of an axis, near the edge of a page that is painted",
+       "1 g 0 0 300 400 re f 0 g 50 50 m 150 50 l S BT /F 10 Tf 88.88 20 Td (hope) Tj ET", "hope",
+       Alignment::Center},
+      {"below one of three groups of bars",
+       "BT /F 10 Tf 48.88 300 Td (hope) Tj 67.5 0 Td (house) Tj 59.88 0 Td (hope hope) Tj ET",
+       "hope", Alignment::Center},
+      {"as long as the large title of the page",
+       "BT /F 100 Tf 38.8 300 Td (hope) Tj /F 10 Tf 0 -60 Td (hope hope hope hope hope hope hope "
+       "hope hope) Tj 100.08 -30 Td (hope) Tj ET",
+       "hope hope hope hope hope hope hope hope hope", Alignment::Center},
+      {"a title whose quotation mark hangs out of its line",
+       "BT /F 10 Tf 76.37 325 Td (hope hope) Tj 10.13 -25 Td (\\204hope) Tj ET", "\u201ehope",
+       Alignment::Center},
+      {"a title that begins with a blank",
+       "BT /F 10 Tf 76.37 325 Td (hope hope) Tj 11.12 -25 Td ( hope) Tj ET", "hope",
+       Alignment::Center},
+      {"in a box that a line leads to",
+       "40 303 m 58 303 l S 58 296 28.24 14 re S BT /F 10 Tf 61 300 Td (hope) Tj ET", "hope",
+       Alignment::Center},
+      {"the border around a word at the right margin, in four pieces",
+       "257 297 1 12 re f 280.24 297 1 12 re f 257 309 24.24 1 re f 257 296 24.24 1 re f "
+       "BT /F 10 Tf 258 300 Td (hope) Tj ET",
+       "hope", Alignment::Center},
+      {"in a frame with round corners, at the end of a column",
+       "50 297 m 70 297 l 72 297 72 299 72 299 c 72 307 l 72 309 70 309 70 309 c 50 309 l 48 309 "
+       "48 307 48 307 c 48 299 l 48 297 50 297 50 297 c S BT /F 10 Tf 48.88 300 Td (hope) Tj "
+       "-16.68 -30 Td (gardens) Tj ET",
+       "hope", Alignment::Center},
+      {"the head of entries that lead to their pages",
+       "BT /F 10 Tf 17.5 330 Td (5 Menus) Tj 9.45 -15 Td (Men) Tj -6.95 -15 Td (5 Menu) Tj 249 0 "
+       "Td (34) Tj -244 -12 Td (5.1 Clocks . . . . . . . . 35) Tj ET",
+       "5 Menu", Alignment::Left},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    const auto text = std::ranges::find(texts->texts(), it.text, &EditablePage::Text::text);
+    ASSERT_NE(text, texts->texts().end()) << it.what;
+    EXPECT_EQ(text->alignment, it.alignment) << it.what;
+  }
+}
+
+TEST_F(EditPage, ShowsTheHyphenThatDividesAWord) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (A line of text that is long enough to be in-) Tj T* "
+      "(cluded in a paragraph.) Tj ET");
+  const auto rows = need(texts->set({.new_text = texts->texts().at(0).text})).rows;
+  EXPECT_EQ(rows.at(0).drawn.back().text, U"-");
+  EXPECT_EQ(rows[0].letters.size() + 1, rows[0].drawn.size());
+}
+
+TEST_F(EditPage, EqualNumbersStayAtTheEndOfTheirCells) {
+  std::string content = "1 w 20 100 m 20 350 l 100 100 m 100 350 l S BT /F 10 Tf 75.5 320 Td ";
+  for (int i = 0; i < 5; ++i) content += "(0.05) Tj 0 -12 Td ";
+  open(content + "ET BT /F 10 Tf 75.5 60 Td (A text that begins there by accident) Tj ET");
+  for (size_t i = 0; i < 5; ++i) EXPECT_EQ(texts->texts().at(i).alignment, Alignment::Right);
+}
+
+}  // namespace
+}  // namespace pdf_editor::text_edit

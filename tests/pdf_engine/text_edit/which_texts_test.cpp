@@ -1,0 +1,749 @@
+#include "pdf_engine/text_edit/edit_page.h"
+#include "pdf_engine/text_edit/paragraph_text.h"
+
+namespace pdf_editor::text_edit {
+namespace {
+
+TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, as told in section) Tj T* "
+      "(4.11.  The clocks were striking thirteen.) Tj ET");
+  EXPECT_THAT(rows({.new_text = "It was a very bright cold day, as told in section 4.11. The "
+                                "clocks were striking thirteen."}),
+              ::testing::Contains(::testing::HasSubstr("section 4.11. ")));
+}
+
+TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
+  // Ragged, with narrow gaps between them, on common base lines.
+  constexpr std::string_view left[] = {"The house is open on every",   "day of the week, and on",
+                                       "Saturdays it stays open for",  "those who come late. Its",
+                                       "garden is older than all the", "books in it, and the trees",
+                                       "are older than the garden."};
+  constexpr std::string_view right[] = {
+      "Members pay nothing, but",   "they bring a book each year", "that somebody else may like.",
+      "Guests are welcome when a",  "member comes with them, or",  "when they ask at the door",
+      "and stay until the evening."};
+  std::string content = "BT /F 10 Tf ";
+  for (size_t i = 0; i < std::size(left); ++i)
+    content += fmt::format("1 0 0 1 15 {0} Tm ({1}) Tj 1 0 0 1 152 {0} Tm ({2}) Tj ", 300 - 12 * i,
+                           left[i], right[i]);
+  open(content + "ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[0].text.substr(0, 30), "The house is open on every day");
+  EXPECT_EQ(texts->texts()[1].text.substr(0, 30), "Members pay nothing, but they ");
+}
+
+TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
+  open(
+      "BT /M 8 Tf 1 0 0 1 27.2 360 Tm (\\\\name) Tj 1 0 0 1 12.8 348 Tm (\\\\surname) Tj "
+      "/F 10 Tf 12 TL 1 0 0 1 55 360 Tm (What people call somebody who has been) Tj "
+      "T* (known for a long time by most of the) Tj T* (others around, and also by many other) Tj "
+      "T* (people.) Tj "
+      "/M 8 Tf 10 TL 1 0 0 1 55 280 Tm (name = names[first] + rest;) Tj T* (all = name;) Tj "
+      "/F 10 Tf 12 TL 1 0 0 1 55 200 Tm (First use: one) Tj T* (Second use: two) Tj ET");
+  std::vector<std::string> all;
+  for (const auto& text : texts->texts()) all.push_back(text.text);
+  EXPECT_THAT(all,
+              ::testing::UnorderedElementsAre(
+                  "\\name", "\\surname",
+                  "What people call somebody who has been known for a long time by most of the "
+                  "others around, and also by many other people.",
+                  "name = names[first] + rest;", "all = name;", "First use: one\nSecond use: two"));
+}
+
+TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
+  open(
+      "BT /F 10 Tf 12 TL 1 0 0 1 20 380 Tm (linegrey) Tj T* (linethickness) Tj T* (magnify) Tj "
+      "1 0 0 1 160 380 Tm (a name,) Tj T* (another name,) Tj T* (a number;) Tj T* (and a date) Tj "
+      // Their bullets are something else to their font, and stand apart.
+      "1 0 0 1 20 320 Tm (^) Tj 1 0 0 1 34 320 Tm (A very long item of a list) Tj "
+      "1 0 0 1 20 302 Tm (^) Tj 1 0 0 1 34 302 Tm (and another that is as long) Tj "
+      "1 0 0 1 20 284 Tm (^) Tj 1 0 0 1 34 284 Tm (and one more) Tj ET");
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.lines, 1u) << text.text;
+  open("BT /M 10 Tf 12 TL 20 300 Td (0 1.000 1.024) Tj T* (1 0.539 0.716) Tj ET");
+  for (const auto& text : texts->texts())
+    EXPECT_EQ(text.text.find("1.024 1"), std::string::npos) << "the rows of a table";
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1 Tw 0.4 Tc (Power ) Tj 2 Tc (till) Tj 0.4 Tc ( second) Tj T* "
+      "0 Tw 2 Tc (rline 8 0) Tj T* 1.2 Tc (rmove 4 2) Tj T* (rmove 2 1) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 4u) << "a program whose words are as wide as in another font";
+}
+
+TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
+  // With the same letters in all lines, and an indent as wide as "by ".
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The house and two gardens by the water) Tj T* (and two gardens "
+      "by the house the water) Tj T* (by the water the house and two gardens.) Tj 13.34 -12 Td "
+      "(Two gardens and the house the water) Tj -13.34 -12 Td (the water by the house and two "
+      "gardens) Tj T* (two gardens by the water and the house.) Tj 13.34 -12 Td (The water and the "
+      "house two gardens) Tj -13.34 -12 Td (two gardens and the house by the water) Tj T* (the "
+      "house by the water and two gardens.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 3u);
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.lines, 3u) << text.text;
+}
+
+TEST_F(EditPage, ParagraphsGoOnBelowAList) {
+  open(
+      "BT /F 10 Tf 12 TL 33 300 Td (\\225 an item) Tj T* (\\225 another one) Tj -1 -12 Td (The "
+      "house and two gardens by the) Tj -12 -12 Td (water and two gardens by the house) Tj T* (and "
+      "the house by the water.) Tj 12 -12 Td (The water and the house and two) Tj -12 -12 Td "
+      "(gardens by the house.) Tj ET");
+  std::vector<size_t> lines;
+  for (const auto& text : texts->texts()) lines.push_back(text.lines);
+  EXPECT_EQ(lines, (std::vector<size_t>{1, 1, 3, 2}));
+}
+
+TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
+  const struct {
+    std::string_view what, content, text;
+  } cases[] = {
+      {"the row of a table with amounts",
+       "BT /F 10 Tf 12 TL 20 300 Td (Expand to the whole width) Tj T* (reduce to half of it) Tj "
+       "1 0 0 1 160 300 Tm (1) Tj 1 0 0 1 180 300 Tm (2) Tj 1 0 0 1 160 288 Tm (3) Tj "
+       "1 0 0 1 180 288 Tm (4) Tj ET",
+       "reduce to half of it"},
+      {"cells that stand closer than words, with a line of the table between them",
+       "45.5 280 m 45.5 300 l S 45.5 300 m 45.5 320 l S "
+       "BT /F 10 Tf 20 305 Td [(9999) -450 (a year)] TJ ET",
+       "a year"},
+      {"a word in a frame", "45 301 30 14 re S BT /F 10 Tf 20 305 Td [(9999) -450 (a year)] TJ ET",
+       "9999 a year"},
+      {"cells at the right edge of their columns, one of which goes on below",
+       "BT /F 10 Tf 70.11 300 Td (Array) Tj 39.26 0 Td (All of the modes that are availa-) Tj "
+       "70.02 -12 Td (ble in the house) Tj -109.28 -38 Td (Array) Tj 117.07 0 Td (Another mode) Tj "
+       "-117.07 -50 Td (Array) Tj 134.87 0 Td (The mode) Tj ET",
+       "All of the modes that are available in the house"},
+      {"numbers side by side", "BT /F 10 Tf 20 300 Td (0.710) Tj 36 0 Td (25.285) Tj ET", "0.710"},
+      {"an entry of an index",
+       "BT /F 10 Tf 12 TL 20 300 Td (Representatives of all classes of graphs, 44) Tj T* "
+       "(Representatives of no class of graphs, 45) Tj T* (representatives of other ones at all, "
+       "46) Tj T* (representatives of these and others, 47) Tj ET",
+       "representatives of other ones at all, 46"},
+      {"a line with a raised sign",
+       "BT /F 10 Tf 20 300 Td (The name of the C) Tj /F 7 Tf 83 4 Td (++) Tj /F 10 Tf 11 -4 Td "
+       "(class) Tj 0 -12 Td (below) Tj ET",
+       "The name of the C++ class"},
+      {"an address below what it is for",
+       "BT /F 10 Tf 12 TL 20 300 Td (All the details of the house and garden) Tj T* "
+       "(https://example.org/house) Tj ET",
+       "All the details of the house and garden\nhttps://example.org/house"},
+      {"labels with a colon",
+       "BT /F 10 Tf 12 TL 20 300 Td (Result value: the sum of the arguments) Tj T* (Result type: a "
+       "number) Tj ET",
+       "Result value: the sum of the arguments\nResult type: a number"},
+      {"entries whose second lines are indented",
+       "BT /M 8 Tf 20 300 Td (Synonym: the binding of a) Tj 20 -10 Td (longer name of one thing "
+       "to) Tj -20 -10 Td (Synonym: the binding of one) Tj ET",
+       "Synonym: the binding of one"},
+      {"rows with names in front",
+       "BT /F 10 Tf 12 TL 40 300 Td (I saw you starting for another) Tj T* "
+       "(wonderful long way, and all of us) Tj T* (You were not alone on it, as I saw) Tj T* "
+       "(from the old garden wall.) Tj T* (Nobody has seen you since, except) Tj T* (for those who "
+       "never talk.) Tj 1 0 0 1 20 300 Tm (ab) Tj 1 0 0 1 20 276 Tm (cd) Tj "
+       "1 0 0 1 20 252 Tm (ef) Tj ET",
+       "You were not alone on it, as I saw from the old garden wall."},
+      {"entries that end alike",
+       "BT /F 10 Tf 12 TL 20 300 Td (determinant \\(matrix\\)) Tj T* (get the row \\(matrix\\)) Tj "
+       "T* (set all of it \\(matrix\\)) Tj ET",
+       "get the row (matrix)"},
+      {"what is explained, below a blank line",
+       "BT /F 10 Tf 40 300 Td (It does not have a print statement.) Tj -20 -21 Td (read function) "
+       "Tj 20 -21 Td (It does not have a read function.) Tj ET",
+       "read function"},
+      {"a command in a sentence, with a hyphen of its own",
+       "BT /F 10 Tf 12 TL 20 300 Td (You should always call this one by saying ) Tj /M 10 Tf "
+       "(custom-) Tj T* (name) Tj /F 10 Tf ( and no more.) Tj ET",
+       "You should always call this one by saying custom-name and no more."},
+      {"diamonds in front of items",
+       "BT /C 10 Tf 20 300 Td <2666> Tj /F 10 Tf 14 0 Td (The network, and all that is in it) Tj "
+       "/C 10 Tf -14 -12 Td <2666> Tj /F 10 Tf 14 0 Td (the clocks, and all that they strike) Tj "
+       "ET",
+       "\u2666 The network, and all that is in it"},
+      {"notes that count on",
+       "BT /F 10 Tf 12 TL 20 300 Td (10The first page about all of it) Tj T* (11the second page "
+       "about all of it) Tj ET",
+       "10The first page about all of it"},
+      {"notes with raised numbers",
+       "BT /F 10 Tf 12 TL 20 300 Td (\\262The first page about all of it) Tj T* (\\263the second "
+       "page about all of it) Tj ET",
+       "\u00b2The first page about all of it"},
+      {"names in another font in front of what they are",
+       "BT /M 10 Tf 20 300 Td (garden) Tj /F 10 Tf 40 0 Td (where all of the trees are) Tj /M 10 "
+       "Tf -40 -12 Td (gardenhouse) Tj /F 10 Tf 40 -12 Td (where nobody is at all) Tj ET",
+       "garden where all of the trees are"},
+      {"two rows with names of another font in front",
+       "BT /M 8 Tf 20 300 Td (ab) Tj /F 10 Tf 60 0 Td (Visit all of the houses and their gardens) "
+       "Tj /M 8 Tf -60 -12 Td (report) Tj /F 10 Tf 60 0 Td (Generate a list of all of these "
+       "gardens) Tj ET",
+       "Generate a list of all of these gardens"},
+      {"full lines of a typewriter whose gaps meet",
+       "BT /M 10 Tf 12 TL 2.8 Tw 20 300 Td (ab cde fg hij kl mno pq) Tj T* (cd efg hi jkl mn opq "
+       "rs) Tj ET",
+       "ab cde fg hij kl mno pq cd efg hi jkl mn opq rs"},
+      {"cells of one width, with lines between them",
+       "37 290 m 37 315 l S 59 290 m 59 315 l S 81 290 m 81 315 l S 103 290 m 103 315 l S 125 290 "
+       "m 125 315 l S BT /M 10 Tf 20 300 Td (ab) Tj 22 0 Td (cd) Tj 22 0 Td (ef) Tj 22 0 Td "
+       "(gh) Tj 22 0 Td (ij) Tj 22 0 Td (kl) Tj ET",
+       "ef"},
+      {"a sentence whose two lines are far apart",
+       "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, and the clocks were there) Tj 0 "
+       "-21 Td (all of the time.) Tj ET",
+       "It was a bright cold day in April, and the clocks were there all of the time."},
+      {"formulas in the rows of a table",
+       "BT /F 10 Tf 20 300 Td (First) Tj 70 0 Td (z = a + b - c + d + e - f + g - h + i) Tj -70 "
+       "-12 Td (And then) Tj 70 0 Td (the sum of z) Tj ET",
+       "the sum of z"},
+      {"short pieces of words in a narrow cell",
+       "BT /F 10 Tf 12 TL 20 300 Td (It is) Tj T* (pro-) Tj T* (hib-) Tj T* (ited) Tj ET",
+       "It is prohibited"},
+      {"a quotation mark from a font of its own",
+       "BT /M 10 Tf 20 300 Td (use ) Tj /Q 10 Tf (') Tj /M 10 Tf (all) Tj /Q 10 Tf (') Tj ET",
+       "use 'all'"},
+      {"a fraction below a sentence",
+       "BT /F 10 Tf 20 300 Td (It was the same in the direction of v:) Tj 77.2 -15 Td (v) Tj -1.1 "
+       "-15 Td (w) Tj ET 95 281 m 104.5 281 l S",
+       "It was the same in the direction of v:"},
+      {"two sentences farther apart than other lines",
+       "BT /F 10 Tf 20 300 Td (It saves the name of this in the macro.) Tj 0 -17 Td (Example:) Tj "
+       "0 53 Td (It was a bright cold day in April, and) Tj 0 -12 Td (the clocks were striking "
+       "thirteen.) Tj ET",
+       "It saves the name of this in the macro."},
+      {"dots in a program",
+       "BT /M 8 Tf 20 300 Td (The value of it remains valid: 48\\).) Tj 8 -10 Td (. . . . . . .) "
+       "Tj ET",
+       "The value of it remains valid: 48)."},
+      {"a name that an arrow with a hook divides",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and my) Tj /C 7 Tf <2190> "
+       "Tj /T 7 Tf (\\016) Tj /F 10 Tf T* (Name was on the list of all the others there.) Tj ET",
+       "It was a bright cold day in April, and myName was on the list of all the others there."},
+      {"ligatures of an embedded font", "BT /T 10 Tf 20 300 Td (of\\016ce) Tj ET", "of\ufffdce"},
+      {"a label in a font of its own",
+       "BT /F 10 Tf 20 300 Td (The value that all of them take) Tj /M 10 Tf 0 -16 Td (See also:) "
+       "Tj /F 10 Tf 60 0 Td (the other ones that are here) Tj ET",
+       "The value that all of them take\nSee also: the other ones that are here"},
+      {"references that hang out",
+       "BT /F 10 Tf 20 300 Td (Able, A. It was a bright cold day in April, and) Tj 12 -12 Td (the "
+       "clocks.) Tj -12 -12 Td (Baker, B. They were striking thirteen in April,) Tj 12 -12 Td (as "
+       "well.) Tj ET",
+       "Able, A. It was a bright cold day in April, and the clocks."},
+      {"the short last line of a program",
+       "BT /M 8 Tf 20 300 Td (name = names[first] + rest[1];) Tj 10 -10 Td (end \\)) Tj ET",
+       "name = names[first] + rest[1];"},
+      {"the heading below a list",
+       "BT /F 10 Tf 32 300 Td (\\225 of the house and the garden) Tj -12 -12 Td (Other things that "
+       "are here) Tj ET",
+       "Other things that are here"},
+      {"a list inside of an item",
+       "BT /F 10 Tf 20 300 Td (\\226 The house is open on every day, except:) Tj 20 -12 Td "
+       "(\\225 on the other days) Tj ET",
+       "\u2022 on the other days"},
+      {"items behind bullets that were drawn",
+       "10 302 m 10 304 14 304 14 302 c 14 300 10 300 10 302 c f "
+       "10 278 m 10 280 14 280 14 278 c 14 276 10 276 10 278 c f "
+       "BT /F 10 Tf 12 TL 20 300 Td (Additional words in the first item) Tj T* (of the list) Tj T* "
+       "(Additional words in the second) Tj ET",
+       "Additional words in the first item of the list"},
+      {"a font that calls its hyphen a soft one", "BT /F 10 Tf 20 300 Td (a well\\255known) Tj ET",
+       "a well-known"},
+      {"bullets that touch their items",
+       "BT /F 10 Tf 12 TL 20 300 Td (\\225You - the one who reads all of the books) Tj T* (and "
+       "writes) Tj T* (\\225We - all of the others who only write them) Tj ET",
+       "\u2022You - the one who reads all of the books and writes"},
+      {"texts beside circles to tick",
+       "8 303 m 8 309 16 309 16 303 c 16 297 8 297 8 303 c S "
+       "8 289 m 8 295 16 295 16 289 c 16 283 8 283 8 289 c S "
+       "BT /F 10 Tf 14 TL 20 300 Td (unheated garden) Tj T* (heated garden) Tj ET",
+       "unheated garden\nheated garden"},
+      {"a bracket apart from its line of a program",
+       "BT /M 10 Tf 20 300 Td [(while \\(a\\)) -600 ({)] TJ 24 -9.9 Td (print a;) Tj ET",
+       "while (a) {"},
+      {"two lines of a program in another font",
+       "BT /F 10 Tf 12 TL 20 300 Td (Number all[],) Tj T* (number rest\\);) Tj ET",
+       "Number all[],\nnumber rest);"},
+      {"a command that goes on below",
+       "BT /M 10 Tf 12 TL 20 300 Td (run -a one -b two \\\\) Tj T* (-c three) Tj ET", "-c three"},
+      {"lines that differ in their numbers",
+       "BT /M 10 Tf 12 TL 20 300 Td (Part 1: garden/house1) Tj T* (Part 2: garden/house2) Tj ET",
+       "Part 2: garden/house2"},
+      {"what a function does, below its arguments",
+       "BT /F 10 Tf 20 300 Td (int name_of_it \\( int first, int second,) Tj 35 -12 Td (int third, "
+       "int fourth, int fifth \\)) Tj -20 -12 Td (This function returns its name, and) Tj -15 -12 "
+       "Td (all of the others, too.) Tj ET",
+       "This function returns its name, and all of the others, too."},
+      {"two rows of equations",
+       "BT /F 10 Tf 20 300 Td (P1 : DistanceToIn \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj 19.45 -12 "
+       "Td (DistanceToUs \\(p1,v\\) = 0, \\(normal,v\\) = 0) Tj ET",
+       "DistanceToUs (p1,v) = 0, (normal,v) = 0"},
+      {"the address of an institute with a long name",
+       "BT /F 10 Tf 12 TL 20 300 Td (Department of Houses, Gardens and Other Statistics) Tj T* "
+       "(University of the Town) Tj T* (Garden Street 1) Tj T* (1020 Wien, Austria) Tj ET",
+       "University of the Town"},
+      {"a note in small letters, beside the number of the page",
+       "BT /F 8 Tf 20 300 Td (All of the names are those of) Tj /F 10 Tf 107.6 0 Td (4) Tj /F 8 Tf "
+       "-107.6 -10 Td (the people there.) Tj ET",
+       "All of the names are those of the people there."},
+      {"names above what is said about them, with an indent",
+       "BT /F 10 Tf 20 300 Td (house) Tj 21 -12 Td (open, old, with trees and many lamps) Tj -21 "
+       "-12 Td (garden) Tj 21 -12 Td (open, old) Tj -21 -12 Td (lamp) Tj 21 -12 Td (new, old) Tj "
+       "-21 -12 Td (lake) Tj 21 -12 Td (old) Tj ET",
+       "open, old, with trees and many lamps\ngarden"},
+      {"a date below a title",
+       "BT /F 10 Tf 60 300 Td (All of the Houses and Their Gardens) Tj 58.9 -12 Td (June 2014) Tj "
+       "ET",
+       "All of the Houses and Their Gardens\nJune 2014"},
+      {"functions of one name in another font",
+       "BT /F 10 Tf 12 TL 20 300 Td (int my_house_open\\(house it, int door\\)) Tj T* (int "
+       "my_house_shut\\(house it, int door\\)) Tj ET",
+       "int my_house_open(house it, int door)\nint my_house_shut(house it, int door)"},
+      {"a command below the sentence that tells of it",
+       "BT /M 10 Tf 35 300 Td (house) Tj /F 10 Tf ( has many other rooms; to see them, call) Tj /M "
+       "10 Tf 15 -12 Td (./house --all-of-the-rooms-that-it-has) Tj /F 10 Tf -30 -30 Td (There are "
+       "others as well, and some of them are) Tj ET",
+       "./house --all-of-the-rooms-that-it-has"},
+      {"a sentence that ends before the edge of full lines",
+       "BT /F 10 Tf 12 TL 2.76 Tw 20 300 Td (It was a bright cold day in April, and) Tj T* 5.32 Tw "
+       "(the clocks were striking thirteen on) Tj T* 0 Tw (this day, as on all the other days.) Tj "
+       "T* 5.17 Tw (Nobody went out of the old house) Tj T* 4.59 Tw (to look for them, nor for any "
+       "other) Tj T* 0 Tw (thing.) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen on this day, as "
+       "on all the other days.\nNobody went out of the old house to look for them, nor for any "
+       "other thing."},
+      {"sentences that fill their lines",
+       "BT /F 10 Tf 12 TL 20 300 Td (The old dog saw the cat on a bright day here.) Tj T* (The "
+       "old cat saw the dog on a bright day here.) Tj T* (Nobody came.) Tj ET",
+       "The old dog saw the cat on a bright day here. The old cat saw the dog on a bright day "
+       "here. Nobody came."},
+      {"a note behind its star",
+       "BT /F 8 Tf 20 300 Td (The garden of the house is open on all days,) Tj 0 -10 Td (and so is "
+       "the house.) Tj /F 7 Tf -11 3.5 Td (*1) Tj ET",
+       "and so is the house."},
+      {"a figure far below its line",
+       "BT /F 10 Tf 20 300 Td (The garden f) Tj /F 8 Tf 57 -4 Td (n) Tj /F 10 Tf 7 4 Td (is "
+       "open) Tj ET",
+       "The garden fn is open"},
+      {"the star behind a name", "BT /F 12 Tf 20 300 Td (A. Able) Tj /F 8 Tf 43 4 Td (*) Tj ET",
+       "A. Able *"},
+      {"a cell of a table that is open at the right",
+       "10 314 m 150 314 l 10 286 m 150 286 l 60 286 m 60 314 l S BT /F 10 Tf 12 TL 15 298 Td "
+       "(Apples) Tj 1 0 0 1 65 304 Tm (The red ones of) Tj T* (the garden) Tj ET",
+       "The red ones of the garden"},
+      {"the first line of the next column",
+       "BT /F 10 Tf 12 TL 20 300 Td (The dog saw all of the cats) Tj T* (The cat saw all of the "
+       "dogs) Tj T* (The god saw all of the cats) Tj T* (The act saw all of the dogs) Tj 165 0 Td "
+       "(It was taken from the house) Tj ET",
+       "It was taken from the house"},
+      {"the rest of a divided word, in the middle below lines of one length",
+       "BT /F 10 Tf 85.24 300 Td (It was a bright cold day in the) Tj -0.55 -12 Td (month of "
+       "April, and the clocks) Tj -0.55 -12 Td (were striking for the interpola-) Tj 57.80 -12 Td "
+       "(tion) Tj ET",
+       "It was a bright cold day in the month of April, and the clocks were striking for the "
+       "interpolation"},
+      {"ragged lines that end where all of them look best",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the clocks were) Tj T* "
+       "(striking thirteen, for all of the people who were in) Tj T* (it and for others that had "
+       "come from farther than) Tj T* (he had been in the whole of his life, which led) Tj T* "
+       "(away from here and from all that he had known in) Tj T* (those years.) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen, for all of the "
+       "people who were in it and for others that had come from farther than he had been in the "
+       "whole of his life, which led away from here and from all that he had known in those "
+       "years."},
+      {"a sign that ends a line, and was written",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and\\n) Tj T* (the clocks) "
+       "Tj ET",
+       "It was a bright cold day in April, and the clocks"},
+      {"times in cells that are nearly full",
+       "BT /F 10 Tf 20 300 Td (The house is open) Tj 0 -12 Td (11:00) Tj 28.5 0 Td (12:00) Tj ET",
+       "11:00"},
+      {"a name and its values in cells without lines",
+       "BT /F 10 Tf 20 300 Td (All of it here) Tj 0 -12 Td (Column Widths) Tj 76 0 Td (12 in) Tj "
+       "60 0 Td (2 in) Tj ET",
+       "Column Widths"},
+      {"a cell that cuts its text off, and the next one",
+       "q 18 280 60 40 re W n BT /F 10 Tf 20 300 Td (All the garden) Tj ET Q "
+       "q 78 280 60 40 re W n BT /F 10 Tf 80 300 Td (houses) Tj ET Q",
+       "All the garden"},
+      {"cells with frames that nobody sees",
+       "q 18 280 53.4 40 re W n BT /F 10 Tf 20 300 Td (The garden) Tj ET Q "
+       "q 71.4 280 60 40 re W n BT /F 10 Tf 73.5 300 Td (houses) Tj ET Q",
+       "The garden"},
+      {"two rows of a table, whose labels look the same",
+       "BT /M 8 Tf 1 0 0 1 20 300 Tm (.old) Tj 1 0 0 1 60 300 Tm (All of the gardens, and the old "
+       "houses \\(8\\)) Tj 1 0 0 1 20 291 Tm (.houses) Tj 1 0 0 1 60 291 Tm (Houses only, all of "
+       "these \\(16\\)) Tj 1 0 0 1 20 282 Tm (.new) Tj 1 0 0 1 60 282 Tm (Others) Tj ET",
+       "Houses only, all of these (16)"},
+      {"two rows of a list, below one whose number and text are one",
+       "BT /M 8 Tf 1 0 0 1 20 300 Tm (// 0x20  all of the gardens, with trees) Tj 1 0 0 1 20 291 "
+       "Tm (// 0x40) Tj 1 0 0 1 63.2 291 Tm (the old houses of the town, and) Tj 1 0 0 1 20 282 Tm "
+       "(// 0x80) Tj 1 0 0 1 63.2 282 Tm (large ones) Tj ET",
+       "large ones"},
+      {"half of a word that stands before another hyphen, too",
+       "BT /F 10 Tf 12 TL 4.209 Tw 20 300 Td (All that is involved in excitation-) Tj T* 6.902 Tw "
+       "(contraction, and excitation-things) Tj T* 1.1 Tw (are all of them in it, and others too) "
+       "Tj T* 0 Tw (as well.) Tj ET",
+       "All that is involved in excitation-contraction, and excitation-things are all of them in "
+       "it, and others too as well."},
+      {"a paragraph with an indent of its own behind the last item",
+       "BT /F 10 Tf 12 TL 30 300 Td (1. All of the houses) Tj T* (2. All of the gardens) Tj -2 -12 "
+       "Td (It was a bright cold day in April, and the clocks) Tj -8 -12 Td (were striking "
+       "thirteen for all of the people) Tj ET",
+       "2. All of the gardens"},
+      {"a full line of a cell, and a longer text below the table",
+       "18 280 m 18 312 l S 110 280 m 110 312 l S 18 280 m 110 280 l S BT /F 10 Tf 20 300 Td (All "
+       "of the houses) Tj 0 -12 Td (and the gardens) Tj 2 -40 Td (It was a bright cold day) Tj ET",
+       "All of the houses and the gardens"},
+      {"an option whose hyphens end a line",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, and --all was on, and so was --) Tj "
+       "T* (old-house in it and in the garden.) Tj ET",
+       "It was a bright cold day, and --all was on, and so was --old-house in it and in the "
+       "garden."},
+      {"a title with a tab in it, and one line below both words",
+       "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
+       "Houses Gardens"},
+      {"a paragraph behind one that has a single line, both indented",
+       "BT /F 10 Tf 12 TL 32 300 Td (It was a bright cold day in it.) Tj T* (The clocks of all the "
+       "houses in the garden) Tj -12 -12 Td (were striking.) Tj ET",
+       "The clocks of all the houses in the garden were striking."},
+      {"an item of another list below the last one of an inner list",
+       "BT /F 10 Tf 40 300 Td (The houses in the garden) Tj -20 -12 Td (The clocks) Tj ET "
+       "33 302 3 3 re f 13 290 3 3 re f",
+       "The houses in the garden"},
+      {"a paragraph that is narrower than the texts around it",
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and the clocks were "
+       "striking) Tj 0 -40 Td (It was a bright cold day) Tj T* (in April, and all of the) Tj T* "
+       "(clocks in the garden of) Tj T* (the house were striking) Tj T* (thirteen.) Tj ET",
+       "It was a bright cold day in April, and all of the clocks in the garden of the house were "
+       "striking thirteen."},
+      {"a short last line with a text beside it, behind a word that is divided",
+       "BT /F 10 Tf 17 TL 20 340 Td (It was a bright cold day in April, and all of the gar-) Tj T* "
+       "(den was quiet.) Tj 130 0 Td (The lamps were) Tj ET",
+       "It was a bright cold day in April, and all of the garden was quiet."},
+      {"a paragraph that has a text only beside its first line",
+       "BT /F 10 Tf 12 TL 150 340 Td (Clocks) Tj -130 0 Td (It was a bright cold day) Tj T* (in "
+       "April, and all of the) Tj T* (clocks were striking.) Tj ET",
+       "It was a bright cold day in April, and all of the clocks were striking."},
+      {"a line that a formula pushes further down",
+       "BT /F 10 Tf 12 TL 20 340 Td (It was a bright cold day in April, and all of its old clocks) "
+       "Tj T* (in the garden of the house were striking, one beside the) Tj 0 -15 Td (other one "
+       "there.) Tj ET",
+       "It was a bright cold day in April, and all of its old clocks in the garden of the house "
+       "were striking, one beside the other one there."},
+      {"rows with grounds of their own",
+       "0.9 g 10 298 200 12 re f 0 g BT /F 10 Tf 12 TL 20 301 Td (Keep all of the clocks in it) Tj "
+       "T* (and see to them at once) Tj ET",
+       "and see to them at once"},
+      {"an item that belongs to the list outside",
+       "BT /F 10 Tf 34 300 Td (8. The clocks of the houses in the garden) Tj -14 -12 Td (7. The "
+       "lamps) Tj ET",
+       "7. The lamps"},
+      {"the second line of a heading, with a word in another size",
+       "BT /F 10 Tf 20 300 Td (6) Tj 15 0 Td (The clocks of all the houses in the gar-) Tj 0 -12 "
+       "Td (den with) Tj /M 6 Tf 45 0 Td (LAMPS) Tj ET",
+       "The clocks of all the houses in the garden with"},
+      {"two lines of a title that had room for more",
+       "BT /F 10 Tf 12 TL 20 340 Td (All of the Clocks by Yonder) Tj T* (Second Part) Tj ET",
+       "All of the Clocks by Yonder\nSecond Part"},
+      {"a label of three lines in the middle, two of which are equally long",
+       "BT /F 10 Tf 50 340 Td (Water) Tj 0 -12 Td (lamps) Tj -12.50 -12 Td (everywhere) Tj ET",
+       "Water lamps everywhere"},
+      {"two lines that end alike, each with its own remark",
+       "BT /F 10 Tf 12 TL 40 340 Td (Clocks striking \\(thirteen or more in the day and night\\)) "
+       "Tj T* (Lamps burning \\(all of the time, in and out of the house\\)) Tj ET",
+       "Clocks striking (thirteen or more in the day and night)\nLamps burning (all of the time, "
+       "in and out of the house)"},
+      {"items whose bullets are called blanks",
+       "BT /W 10 Tf 20 340 Td ( ) Tj /F 10 Tf 14 0 Td (The clocks of the houses in the garden) Tj "
+       "/W 10 Tf -14 -12 Td ( ) Tj /F 10 Tf 14 0 Td (The lamps of all) Tj ET",
+       "The lamps of all"},
+      {"a long title in the contents, with two dots only",
+       "BT /F 10 Tf 12 TL 20 340 Td (How do the clocks of all houses strike? . . 76) Tj T* (Why do "
+       "the lamps in the garden burn? . . . 77) Tj ET",
+       "Why do the lamps in the garden burn? . . . 77"},
+      {"two people and their addresses",
+       "BT /F 10 Tf 20 340 Td (Winston Able \\(able@example.org\\)) Tj 8 -12 Td (Ada Baker "
+       "\\(ada@example.org\\)) Tj ET",
+       "Winston Able (able@example.org)\nAda Baker (ada@example.org)"},
+      {"comments of a program",
+       "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
+       "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
+       "by the name that it was given.) Tj ET",
+       "; tries to find out if a call is allowed, it will"},
+      {"two blanks behind a sentence of a full line",
+       "BT /F 10 Tf 12 TL 5 Tw 20 300 Td (registers of those houses.  In such a day, the) Tj T* "
+       "(registers of those houses:  In such a day, all) Tj ET",
+       "registers of those houses. In such a day, the\nregisters of those houses: In such a day, "
+       "all"},
+      {"a row of titles below the name of a file",
+       "BT /F 8 Tf 20 300 Td (C:/house/garden/water/mountain/river_prices.doc) Tj 0 -9.6 Td "
+       "(Prices of the garden and water        File Format) Tj 190 0 Td (Version 1) Tj 50 0 Td "
+       "(May) Tj ET",
+       "C:/house/garden/water/mountain/river_prices.doc"},
+      {"rows of several lines behind their names",
+       "BT /F 10 Tf 12 TL 20 340 Td (clocks) Tj 0 -36 Td (lamps) Tj 0 -24 Td (the trees) Tj 80 60 "
+       "Td (all of the clocks that strike thirteen in the) Tj T* (house and its garden, each of "
+       "them at another) Tj T* (time of the day) Tj T* (the lamps that burn all night in front of "
+       "the) Tj T* (house by the water) Tj T* (a few trees) Tj ET",
+       "the lamps that burn all night in front of the house by the water"},
+      {"texts whose names stand between them",
+       "BT /M 8 Tf 20 340 Td (Context) Tj /F 10 Tf 30 -12 Td (the clocks in the house, the garden, "
+       "and all lamps) Tj /M 8 Tf -30 -10 Td (House) Tj /F 10 Tf 30 -12 Td (by_the_water) Tj ET",
+       "by_the_water"},
+      {"two blanks in a line of a typewriter",
+       "BT /M 8 Tf 10 TL 20 340 Td (The House, 59 Garden Place - Water 330, Town, MA  02111-1307, "
+       "X.) Tj ET",
+       "The House, 59 Garden Place - Water 330, Town, MA 02111-1307, X."},
+      {"titles close together, over narrow columns",
+       "BT /F 10 Tf 20 340 Td (Inner edge) Tj 58 0 Td (Outer edge) Tj -36.9 -14 Td (1) Tj 59.1 0 "
+       "Td "
+       "(2) Tj ET",
+       "Outer edge"},
+      {"a letter in the column before, with its row behind it",
+       "BT /F 10 Tf 12 TL 60 340 Td (The address of the house in the garden \\(W\\)) Tj -25 -12 Td "
+       "(b) Tj 25 0 Td "
+       "(15 or more) Tj ET",
+       "b"},
+      {"two commands behind prompts",
+       "BT /M 5 Tf 6 TL 51 340 Td (> clocks2 = "
+       "allTheClocks\\(inTheGarden\\(OfTheHouse\\(April\\)\\), thirteen\\)) Tj T* (> "
+       "count\\(clocks\\)) Tj ET",
+       "> count(clocks)"},
+      {"items whose numbers stand in brackets, with an indent",
+       "BT /F 10 Tf 12 TL 20 300 Td (When the house is missing from the garden,) Tj 8 -12 Td "
+       "(\\(1\\) if it has no door, the mill will be taken; but) Tj T* (\\(2\\) if it has a yellow "
+       "door, the mill has to be) Tj -8 -12 Td (taken as well.) Tj ET",
+       "(1) if it has no door, the mill will be taken; but"},
+      {"between a label and a number",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (ab cd) Tj 1 0 0 1 80 300 Tm (the house by the river and) Tj "
+       "1 0 0 1 240 300 Tm (32) Tj 1 0 0 1 20 288 Tm (ab ef) Tj 1 0 0 1 80 288 Tm (the road to the "
+       "garden, the) Tj 1 0 0 1 240 288 Tm (33) Tj 1 0 0 1 20 276 Tm (ab gh) Tj 1 0 0 1 80 276 Tm "
+       "(water of all the mountains) Tj 1 0 0 1 240 276 Tm (35) Tj 1 0 0 1 20 264 Tm (ab ij) Tj "
+       "1 0 0 1 80 264 Tm (the letters of the morning) Tj 1 0 0 1 240 264 Tm (36) Tj "
+       "1 0 0 1 20 252 Tm (ab kl) Tj 1 0 0 1 80 252 Tm (a number of large answers) Tj "
+       "1 0 0 1 240 252 Tm (37) Tj ET",
+       "the road to the garden, the"},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    std::vector<std::string> all;
+    for (const auto& text : texts->texts()) all.push_back(text.text);
+    EXPECT_THAT(all, ::testing::Contains(it.text)) << it.what;
+  }
+}
+
+TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
+  // Drawn first, as many programs do.
+  open("BT /F 10 Tf 20 300 Td [(all f\\250) 333 (ur it)] TJ ET");
+  EXPECT_EQ(texts->texts().at(0).text, "all fu\u0308r it");
+  EXPECT_NE(apply(ReplaceWord{key(), "fu", "of"}), "") << "no part of the word";
+  EXPECT_EQ(apply(ReplaceWord{key(), "für", "of"}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "all of it");
+}
+
+TEST_F(EditPage, CellsOfASheetWithoutLinesAreTextsOfTheirOwn) {
+  // An amount that ends where the next column nearly begins, a name, and a long note.
+  constexpr std::string_view rows[][3] = {
+      {"14.80", "Anna Lee", "All of the clocks were striking in the garden"},
+      {"7.25", "Bela", "Paid"},
+      {"114.00", "Carol", "See the letter"},
+      {"9.10", "Dora Fox", "All of the lamps were burning in the garden too"},
+      {"3.00", "Eve", "for the house"}};
+  std::string content = "BT /F 10 Tf ";
+  std::vector<std::string> cells;
+  for (size_t i = 0; i < std::size(rows); ++i) {
+    const double digits = 5.56 * static_cast<double>(rows[i][0].size() - 1) + 2.78;
+    const size_t y = 300 - 12 * i;
+    content += fmt::format("1 0 0 1 {:.2f} {} Tm ({}) Tj ", 50 - digits, y, rows[i][0]);
+    content += fmt::format("1 0 0 1 52 {} Tm ({}) Tj ", y, rows[i][1]);
+    content += fmt::format("1 0 0 1 95 {} Tm ({}) Tj ", y, rows[i][2]);
+    cells.insert(cells.end(), std::begin(rows[i]), std::end(rows[i]));
+  }
+  open(content + "ET");
+  std::vector<std::string> all;
+  for (const auto& text : texts->texts()) all.push_back(text.text);
+  EXPECT_THAT(all, ::testing::UnorderedElementsAreArray(cells));
+}
+
+TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
+  open(
+      "BT /F 10 Tf 1 0 0 1 20 300 Tm (effects) Tj 1 0 0 1 59 300 Tm (on) Tj "
+      "1 0 0 1 110 297.1 Tm (a long line of another column) Tj 1 0 0 1 265 301.5 Tm (third) Tj "
+      "ET");
+  EXPECT_EQ(places("effects on", "effects on it"), "20 effects 59 on 73 it");
+}
+
+TEST_F(EditPage, VersesAddressesAndFormulasKeepTheirLines) {
+  const auto lines = [](std::string all) {
+    constexpr std::string_view next = ") Tj T* (";
+    for (size_t at = 0; (at = all.find('\n', at)) != all.npos; at += next.size())
+      all.replace(at, 1, next);
+    return "BT /F 10 Tf 12 TL 20 300 Td (" + all + ") Tj ET";
+  };
+  for (const std::string text : {
+           "the moon is up and all the birds\nare silent now\nin every tree and every house\n"
+           "the lamps go out\nand nobody is left awake",
+           "A ship came in from far away\nWith nothing but a load of hay\nAnd no one on the shore "
+           "did know\nWhat winds had been so kind to blow",
+           "x + 1\nx - 1",
+           "Ann Able\nMill Lane",
+           "Ann Able and all of her\nfriends\nMill Lane 12 B\n12345 Some Town",
+       }) {
+    open(lines(text));
+    EXPECT_EQ(texts->texts().size(), std::ranges::count(text, '\n') + 1) << text;
+  }
+}
+
+TEST_F(EditPage, ExplanationsBesideWordsAreOneForEach) {
+  std::string content = "BT /F 10 Tf ";
+  int y = 300;
+  for (const std::string_view row :
+       {"det) Tj 1 0 0 1 90 {} Tm (compute the determinant",
+        "eigenvalue) Tj 1 0 0 1 90 {} Tm (eigenvalues and eigenvectors",
+        "exp) Tj 1 0 0 1 90 {} Tm (compute the exponential", "inv) Tj 1 0 0 1 90 {} Tm (invert it"})
+    content += fmt::format("1 0 0 1 20 {} Tm (", y) + fmt::format(fmt::runtime(row), y) + ") Tj ",
+        y -= 12;
+  open(content + "ET");
+  EXPECT_EQ(texts->texts().size(), 8u);
+}
+
+TEST_F(EditPage, EquationsStayBelowEachOther) {
+  open("BT /F 10 Tf 50 300 Td (a + b = c) Tj 16.96 -14 Td (a = c + d) Tj ET");
+  EXPECT_EQ(places("a = c + d", "a + b = c + d"), "50 a 58 + 67 b 75 = 84 c 92 + 100 d");
+  open("BT /F 10 Tf 50 300 Td (0 = c + d) Tj 8.34 -14 Td (= c) Tj ET");
+  EXPECT_EQ(places("0 = c + d", "a0 = c + d"), "44 a0 58 = 67 c 75 + 83 d");
+  // However close below each other they are, and whatever their signs.
+  open(
+      "BT /F 10 Tf 66.68 300 Td (house = yellow garden, and) Tj -16.68 -12 Td (the house = to) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
+  // Those of a program are there by accident.
+  open("BT /E 10 Tf 44 300 Td (ab = ccccccc) Tj 6 -30 Td (d = e) Tj ET");
+  EXPECT_EQ(places("d = e", "dgh = e"), "50 dgh 74 = 86 e");
+}
+
+TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
+  const auto begins = [&](std::string_view text) {
+    return std::ranges::any_of(texts->texts(), [&](const EditablePage::Text& it) {
+      return it.text.starts_with(text) || it.text.contains("\n" + std::string(text));
+    });
+  };
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Dr. Antal Bosch) Tj T* (University Press) Tj T* (Box 9103, "
+      "6500 HD Nijmegen) Tj T* (The Netherlands) Tj ET");
+  EXPECT_TRUE(begins("The Netherlands"));
+  // The box had room for the next word.
+  open(
+      "0.2 0.4 0.6 rg 150 240 140 80 re f 1 g BT /F 10 Tf 14 TL 158 300 Td (4 guests, 2 rooms) Tj "
+      "T* (3 minutes to the sea) Tj T* (Dogs welcome) Tj ET");
+  EXPECT_TRUE(begins("3 minutes"));
+  // Rows that end at the right, others of which begin where the last one does.
+  open(
+      "BT /F 10 Tf 12 TL 251.1 324 Td (11) Tj -112.83 -12 Td (it was a bright cold day then) Tj "
+      "112.83 -12 Td (13) Tj 0 -12 Td (14) Tj ET");
+  EXPECT_TRUE(begins("13"));
+  // Each ends with a sample.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (This is a sign in the first of the large fonts: x) Tj T* (This "
+      "is one in another of the standard fonts: y) Tj ET");
+  EXPECT_TRUE(begins("This is one"));
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The width of it is told in millimetres, up to 9 \\(0 to F\\)) "
+      "Tj "
+      "T* (\\(a\\) Tape) Tj ET");
+  EXPECT_TRUE(begins("(a) Tape"));
+  // What two colours stand for.
+  open(
+      "1 0 0 rg 20 298 40 10 re f 0 1 0 rg 20 286 40 10 re f 0 g BT /F 8 Tf 12 TL 64 300 Td (made "
+      "in the old house of them) Tj T* (Confidential, so do not copy) Tj ET");
+  EXPECT_TRUE(begins("Confidential"));
+}
+
+TEST_F(EditPage, ReadsLettersWithBlanks) {
+  open("BT /S 10 Tf 12 TL 20 300 Td (man#) Tj T* (man#) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text, "manx\nmanx");
+}
+
+TEST_F(EditPage, AHyphenIsOneSignWhateverItsFontSays) {
+  open("BT /S 10 Tf 20 300 Td (may-one) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text, "may-one");
+  EXPECT_EQ(apply(ReplaceWord{key(), "may-\u00ad\u2010one", "may-two"}), "");
+  EXPECT_EQ(texts->texts().at(0).text, "may-two");
+}
+
+TEST_F(EditPage, FullLinesOfFewWordsAreNoTable) {
+  open(
+      "BT /F 10 Tf 20 300 Td [(It) -1600 (was) -1600 (wonderful) -1600 (weather) -1600 (in)] TJ "
+      "0 -12 Td 6.16 Tw (the whole country, as far as we) Tj 0 Tw 0 -12 Td (for weeks.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  const std::string text = texts->texts()[0].text;
+  const std::string shorter = std::string(text).replace(text.find("weather "), 8, "");
+  const auto end_with = [&](const std::string& words) {
+    return need(texts->set({.new_text = words})).rows.at(0).letters.back().right;
+  };
+  EXPECT_NEAR(end_with(shorter), end_with(text), 1);
+}
+
+TEST_F(EditPage, FindsTheTextBelowAWatermark) {
+  open(
+      "BT /F 80 Tf 0.7 0.7 -0.7 0.7 90 150 Tm (DRAFT) Tj /F 150 Tf 1 0 0 1 100 240 Tm (A) Tj "
+      "/F 10 Tf 1 0 0 1 140 250 Tm (Total) Tj ET");
+  const auto text_at = [&](float x, float y) {
+    const auto found = texts->text_at({x, y});
+    return found ? texts->texts()[*found].text : "";
+  };
+  EXPECT_EQ(text_at(150, 147), "Total");
+  EXPECT_EQ(text_at(150, 100), "A");
+  EXPECT_EQ(text_at(95, 240), "DRAFT");
+  EXPECT_EQ(text_at(250, 240), "") << "in its box, but beside it";
+}
+
+TEST_F(EditPage, NumbersOfLinesAreNoPartOfTheProgram) {
+  open(
+      "BT /F 7 Tf 20 300 Td (7) Tj 0 -12 Td (8) Tj 0 -12 Td (9) Tj ET "
+      "BT /F 9 Tf 26 300 Td (begin) Tj 0 -12 Td (middle) Tj 0 -12 Td (end) Tj ET");
+  EXPECT_EQ(std::ranges::count(texts->texts(), "8", &EditablePage::Text::text), 1);
+}
+
+TEST_F(EditPage, ColumnsEndBesideTheLastLineOfTheNextOne) {
+  std::string column = "BT /F 10 Tf 12 TL 20 300 Td ";
+  for (int i = 0; i < 4; ++i) column += "(the old house beside the river) Tj T* ";
+  open(column + "ET");
+  const Rect box = texts->texts()[0].box;
+  open(column +
+       fmt::format("ET BT /F 10 Tf {} 264 Td (Taken from a book) Tj ET", box.x + box.width + 25));
+  EXPECT_EQ(texts->texts().back().text, "Taken from a book");
+}
+
+TEST_F(EditPage, ItemsInsideOfItemsAreTextsOfTheirOwn) {
+  open(
+      "BT /F 10 Tf 20 300 Td (\\225 Books that are open or lost:) Tj 6.3 -12 Td /C 10 Tf <25a1> Tj "
+      "/F 10 Tf 12 0 Td (the old ones and the new) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[1].text, "□ the old ones and the new");
+}
+
+TEST_F(EditPage, NarrowBlanksOfFullLinesPartWords) {
+  open(
+      "BT /F 10 Tf 20 300 Td [(We) -130 (can) -130 (use) -130 (the) -130 (combination) -130 (of) "
+      "-130 (both) -130 (filters) -130 (right here)] TJ ET");
+  EXPECT_EQ(texts->texts().at(0).text, "We can use the combination of both filters right here");
+}
+
+TEST_F(EditPage, StripesOfAGroundAreNoLines) {
+  std::string content;
+  for (int i = 0; i < 100; ++i)
+    content += fmt::format("0.9 0.9 {} rg 0 {} 300 1.5 re f ", 0.9 + i * 0.001, 200 + i * 1.5);
+  open(content +
+       "0 g BT /F 10 Tf 20 300 Td (A sentence that goes on below itself, as it is) Tj 0 -14 Td "
+       "(longer than the line.) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+}
+
+TEST(ParagraphText, KoreanWordsGoOnInTheNextLine) {
+  std::vector<Line> lines(3);
+  lines[0].text = U"한글폰트", lines[1].text = U"가 글자를", lines[2].text = U"찾아";
+  for (Line& line : lines) line.sources.resize(line.text.size());
+  const Paragraph paragraph{.lines = {0, 1, 2}, .ends_early = {false, false, true}};
+  EXPECT_EQ(ParagraphText::read(lines, paragraph).text, U"한글폰트가 글자를 찾아");
+}
+
+}  // namespace
+}  // namespace pdf_editor::text_edit
