@@ -977,14 +977,16 @@ PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEn
   model.found = find_lines(model.page);
   keep_grounds_of_words(model.page, model.found.lines);
   model.paragraphs = find_paragraphs(model.page, model.found);
-  find_own_hyphens(model.page, model.found.lines, model.paragraphs, [&] {
+  const auto words_of_more_pages = [&] {
     constexpr size_t around = 4;
     Words words;
     for (size_t i = number - std::min(number, around); i <= number + around; ++i)
       if (i != number && i < pages.size())
         add_words(find_lines(read_page_text(walk, pages[i])).lines, words);
     return words;
-  });
+  };
+  model.divides_words =
+      find_own_hyphens(model.page, model.found.lines, model.paragraphs, words_of_more_pages);
   return model;
 }
 

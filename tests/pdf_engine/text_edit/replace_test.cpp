@@ -308,6 +308,8 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
   EXPECT_THAT(divided("d'an", "nees", "Nobody knows."), ::testing::HasSubstr("d'annees"));
   EXPECT_THAT(divided("src:house", "rules", "The house is old."),
               ::testing::HasSubstr("house-rules"));
+  EXPECT_THAT(divided("garden-im", "plements", "These are implements."),
+              ::testing::HasSubstr("garden-implements"));
   EXPECT_THAT(divided("TUG", "boat", "Nobody knows."), ::testing::HasSubstr("TUG-boat"));
   EXPECT_THAT(divided("TUG", "boat", "The TUGboat is a journal."),
               ::testing::HasSubstr("TUGboat\nand"));

@@ -171,9 +171,11 @@ TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
   std::string with_name = texts->texts()[0].text;
   with_name.replace(with_name.find(" wherever"), 9, "");
   EXPECT_THAT(rows({.new_text = with_name}), ::testing::Contains("20 112 is an old day, "));
-  // No other word of this page is divided.
-  EXPECT_THAT(rows({.new_text = open_page("0 Tw (with that.)")}),
-              ::testing::Contains("20 124 is an old town, "));
+  // No other word of this page is divided, and "end-repair" is not.
+  for (const char* end :
+       {"0 Tw (with that.)",
+        "2.7 Tw (with that of an end-) Tj T* 0 Tw (repair, a repair at its end.)"})
+    EXPECT_THAT(rows({.new_text = open_page(end)}), ::testing::Contains("20 124 is an old town, "));
 }
 
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
