@@ -82,7 +82,9 @@ bool may_end_behind(std::u32string_view word, size_t sign) {
                                [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
   };
   constexpr size_t shortest = 3;
-  if (sign < shortest || sign + shortest > word.size()) return false;
+  // "co-refinement"
+  const size_t before = word[sign] == U'-' ? shortest - 1 : shortest;
+  if (sign < before || sign + shortest > word.size()) return false;
   const auto next = static_cast<UChar32>(word[sign + 1]);
   constexpr std::u32string_view signs_of_address = U"/._?=&",
                                 signs_of_names = U"/_=@\\<>0123456789";
@@ -94,7 +96,7 @@ bool may_end_behind(std::u32string_view word, size_t sign) {
                : are_letters(word.substr(0, sign)) && sign + shortest < word.size() &&
                      are_letters(word.substr(sign + 1, word.size() - sign - 2));
   return word[sign] == U'-' && word.find_first_of(signs_of_names) == word.npos &&
-         are_letters(word.substr(sign - shortest, shortest)) &&
+         are_letters(word.substr(sign - before, before)) &&
          are_letters(word.substr(sign + 1, shortest - 1));
 }
 
