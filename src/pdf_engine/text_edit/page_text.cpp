@@ -312,7 +312,7 @@ class Reader : public walk::Visitor {
                               std::abs(wide) * shown.unit});
     }
     shown.end = page_.glyphs.size();
-    shown.size = text.matrix.turn(0, shown.state.size).length();
+    shown.size = text.matrix.turn(0, shown.state.size * font.em()).length();
     page_.shown.push_back(std::move(shown));
   }
 
