@@ -41,8 +41,7 @@ class ParagraphFinder {
   /// How many lines around share a place with one, the next ones before all others.
   struct Votes {
     int next = 0, others = 0;
-    void add(const Line& line, const Line& other) {
-      const double distance = std::abs(other.base - line.base) / line.size;
+    void add(double distance) {
       constexpr double directly = 2.6, around = 12;
       if (distance <= directly)
         next += 6;
@@ -222,10 +221,12 @@ class ParagraphFinder {
   bool is_indented(const Line& line) const;
   bool is_indented_from_column(const Line& line) const;
   double blank_behind(const Line& line) const;
+  std::pair<double, double> equals_around(const Line& line) const;
   bool is_among_numbers_at_right(const Line& line) const;
   bool has_unit_behind(const Line& line) const;
   void align_single(Paragraph& paragraph) const;
   bool heads_entries(const Line& line) const;
+  bool is_nearly_in_middle(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
   bool begins_page(const Line& line) const;
   bool has_number_at_right(const Line& line) const;

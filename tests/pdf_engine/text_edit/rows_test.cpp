@@ -583,9 +583,13 @@ TEST_F(EditPage, PartsOfAHeaderTakeNoSecondLine) {
       " 48 300 m 56 303 l 48 306 l f 147.4 303 m 155.4 300 l 155.4 "
       "306 l f";
   const std::string title = "BT /F 10 Tf 60 300 Td (Old Garden House) Tj ";
-  open(title + "ET" + std::string(icons));
+  constexpr std::string_view shape =
+      " 48 303 m 56 320 l 147.4 320 l 155.4 303 l 147.4 286 l 56 286 l h S";
+  open(title + "ET" + std::string(shape));
   ASSERT_EQ(texts->texts().at(0).alignment, Alignment::Center);
   EXPECT_EQ(rows({.new_text = "Old Garden Houses and more"}).size(), 2u);
+  open(title + "ET" + std::string(icons));
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left) << "two signs are no shape";
   open(title + "120 0 Td (Part 1) Tj 60 0 Td (May) Tj ET" + std::string(icons));
   EXPECT_FALSE(texts->set({.new_text = "Old Garden Houses and more"}));
 }
@@ -1040,6 +1044,44 @@ TEST_F(EditPage, ShowsTheHyphenThatDividesAWord) {
   const auto rows = need(texts->set({.new_text = texts->texts().at(0).text})).rows;
   EXPECT_EQ(rows.at(0).drawn.back().text, U"-");
   EXPECT_EQ(rows[0].letters.size() + 1, rows[0].drawn.size());
+}
+
+TEST_F(EditPage, ATitleOnTheLineOfAFrameStaysInItsGap) {
+  open("20 200 200 103 re S 1 g 80 295 70 14 re f 0 g BT /F 10 Tf 90 300 Td (Old garden) Tj ET");
+  EXPECT_EQ(rows({.new_text = "Old gardens"}).size(), 1u);
+  EXPECT_FALSE(texts->set({.new_text = "Old garden houses and more"}));
+}
+
+TEST_F(EditPage, LinesStandWhereMostSaysSo) {
+  const struct {
+    std::string_view what, content, text;
+    Alignment alignment;
+  } cases[] = {
+      {"a column of equal words below a longer one in their middle",
+       "BT /F 10 Tf 20 300 Td (Old garden) Tj 16.4 -30 Td (one) Tj 0 -12 Td (one) Tj 0 -12 Td "
+       "(one) Tj 0 -12 Td (one) Tj 0 -12 Td (one) Tj 0 -12 Td (neo) Tj ET",
+       "neo", Alignment::Center},
+      {"at the left wall of its cell, and in the middle of what is above it",
+       "20 290 100 22 re S BT /F 10 Tf 20 320 Td (wide garden) Tj 7.22 -20 Td (gardener) Tj ET",
+       "gardener", Alignment::Left},
+      {"at the right wall of its cell, and in the middle of the page",
+       "20 280 180 40 re S BT /F 10 Tf 101.1 300 Td (one and two garden) Tj ET",
+       "one and two garden", Alignment::Right},
+      {"a closing line, nearly in the middle of the page",
+       "BT /F 10 Tf 20 300 Td (It was a bright cold day in April) Tj 96 -40 Td (Kind regards) Tj "
+       "ET",
+       "Kind regards", Alignment::Center},
+      {"above a rule that begins there, and in the middle of another text",
+       "20 295 m 280 295 l S BT /F 10 Tf 20 300 Td (Old garden houses) Tj 26.68 -20 Td (garden) Tj "
+       "ET",
+       "Old garden houses", Alignment::Left},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    const auto text = std::ranges::find(texts->texts(), it.text, &EditablePage::Text::text);
+    ASSERT_NE(text, texts->texts().end()) << it.what;
+    EXPECT_EQ(text->alignment, it.alignment) << it.what;
+  }
 }
 
 TEST_F(EditPage, EqualNumbersStayAtTheEndOfTheirCells) {
