@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "pdf_engine/fonts/line_breaks.h"
 
@@ -111,9 +112,11 @@ void ParagraphFinder::link() {
       cells_[u] = cells_[below] = false;
     if (below != nothing && !cells_[u] && cells_[below] && ends_full_lines(u, below))
       cells_[below] = false;
-    if (below == nothing || cells_[u] != cells_[below] || are_rows(upper, lines_[below]) ||
-        !fits_below(upper, lines_[below], u, below) ||
-        (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
+    if (below == nothing || !fits_below(upper, lines_[below], u, below)) continue;
+    if (goes_on_in_cell(upper, lines_[below]))
+      cells_[below] = cells_[u];
+    else if (cells_[u] != cells_[below] || are_rows(upper, lines_[below]) ||
+             (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
       continue;
     Link& previous = entries_[below].previous;
     double gap = upper.base - lines_[below].base;
@@ -122,6 +125,104 @@ void ParagraphFinder::link() {
   for (size_t i = 0; i < lines_.size(); ++i)
     if (const Link& previous = entries_[i].previous)
       entries_[previous.line].next = {i, previous.gap};
+}
+
+/// Tables are written cell by cell: nothing stands between two lines of one, but what stands beside
+/// them comes before the next row, which has a text in that column, too.
+bool ParagraphFinder::are_written_as_cell(const Line& upper, const Line& lower) const {
+  constexpr double around = 12, same_row = 0.3, next_to = 1.2;
+  const double size = upper.size;
+  const auto are_next = [&](size_t last, size_t next) {
+    if (last >= next) return false;
+    for (size_t i = last + 1; i < next; ++i)
+      if (!page_.glyphs[i].is_blank()) return false;
+    return true;
+  };
+  if (!are_next(upper.glyphs.back(), lower.glyphs.front())) return false;
+  const auto stands_below = [&](const Line& other) {
+    return std::max(overlap(other, upper), overlap(other, lower)) > 0;
+  };
+  std::vector<size_t> column;
+  for (const size_t i : near(lower.base - around * size, upper.base + around * size, 0))
+    if (&lines_[i] != &upper && &lines_[i] != &lower && same_frame(lines_[i], upper) &&
+        stands_below(lines_[i]))
+      column.push_back(i);
+  std::ranges::sort(column, {}, [&](size_t i) { return lines_[i].glyphs.front(); });
+  // It may have more lines, unless each has one beside it.
+  size_t first = upper.glyphs.front(), last = lower.glyphs.back();
+  const Line *before = nullptr, *after = nullptr;
+  const bool may_be_row = is_next_row(upper, lower);
+  for (const size_t i : column) {
+    const Line& other = lines_[i];
+    if (other.glyphs.front() < last || after) continue;
+    if (!may_be_row && are_next(last, other.glyphs.front()))
+      last = other.glyphs.back();
+    else
+      after = &other;
+  }
+  for (const size_t i : column | std::views::reverse) {
+    const Line& other = lines_[i];
+    if (other.glyphs.back() > first || before) continue;
+    if (!may_be_row && are_next(other.glyphs.back(), first))
+      first = other.glyphs.front();
+    else
+      before = &other;
+  }
+  const auto has_text_below = [&](const Line& row, const Line& beside) {
+    return std::ranges::any_of(near(row.base, row.base, next_to * size), [&](size_t i) {
+      return same_frame(lines_[i], row) && overlap(lines_[i], beside) > 0;
+    });
+  };
+  return std::ranges::any_of(near(lower.base, upper.base, same_row * size), [&](size_t i) {
+    const Line& beside = lines_[i];
+    if (!same_frame(beside, upper) || beside.base < lower.base + same_row * size ||
+        stands_below(beside))
+      return false;
+    const size_t at = beside.glyphs.front();
+    return (before && at > before->glyphs.back() && at < first &&
+            has_text_below(*before, beside)) ||
+           (after && at > last && at < after->glyphs.front() && has_text_below(*after, beside));
+  });
+}
+
+/// The next word would have had room in a line: others that begin or end where it does, or have its
+/// middle, are long enough.
+bool ParagraphFinder::had_room_in_cell(const Line& upper, const Line& lower) const {
+  constexpr double around = 20, exact = 0.1, blank = 0.25;
+  const double size = upper.size;
+  double border = INFINITY, start = -INFINITY;  // what stands beside it
+  for (const size_t i : near(lower.base, upper.base, 0.3 * size)) {
+    const Line& other = lines_[i];
+    if (!same_frame(other, upper) || std::max(overlap(other, upper), overlap(other, lower)) > 0)
+      continue;
+    if (other.left > upper.right) border = std::min(border, other.left);
+    if (other.right < upper.left) start = std::max(start, other.right);
+  }
+  const double needed =
+      upper.right - upper.left + blank * size + width_of_first_word(lower) - exact * size;
+  return std::ranges::any_of(near(upper.base, upper.base, around * size), [&](size_t i) {
+    const Line& other = lines_[i];
+    return same_frame(other, upper) && other.right < border && other.left > start &&
+           shares_place(other, upper) && other.right - other.left > needed;
+  });
+}
+
+/// Left, right or in the middle.
+bool ParagraphFinder::shares_place(const Line& a, const Line& b) {
+  constexpr double exact = 0.1;
+  const double left = a.left - b.left, right = a.right - b.right;
+  return std::min({std::abs(left), std::abs(right), std::abs(left + right) / 2}) < exact * b.size;
+}
+
+/// A sentence of a cell whose lines are written one after the other.
+bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower) const {
+  constexpr std::u32string_view stops = U".:;!?";
+  constexpr double farthest = 1.6;
+  const auto number = [&](const Line& line) { return static_cast<size_t>(&line - lines_.data()); };
+  return u_isULowercase(static_cast<UChar32>(lower.text[0])) &&
+         !stops.contains(upper.text.back()) && upper.base - lower.base < farthest * upper.size &&
+         shares_place(upper, lower) && !is_formula(number(upper)) && !is_formula(number(lower)) &&
+         are_written_as_cell(upper, lower) && !had_room_in_cell(upper, lower);
 }
 
 /// The mark of a footnote, a little apart from its word, lies between two lines.
