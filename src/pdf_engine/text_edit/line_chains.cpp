@@ -168,21 +168,28 @@ bool ParagraphFinder::are_written_as_cell(const Line& upper, const Line& lower) 
     else
       before = &other;
   }
-  const auto has_text_below = [&](const Line& row, const Line& beside) {
-    return std::ranges::any_of(near(row.base, row.base, next_to * size), [&](size_t i) {
-      return same_frame(lines_[i], row) && overlap(lines_[i], beside) > 0;
+  // A text beside them, and one below or above it in the other row: one of both was written in
+  // between.
+  const auto is_other_row = [&](const Line& row, size_t from, size_t to, double low, double high) {
+    const auto is_between = [&](const Line& it) {
+      return it.glyphs.front() > from && it.glyphs.front() < to;
+    };
+    const auto others = near(low, high, 0);
+    return std::ranges::any_of(near(lower.base, upper.base, same_row * size), [&](size_t i) {
+      const Line& beside = lines_[i];
+      return same_frame(beside, upper) && beside.base > lower.base + same_row * size &&
+             !stands_below(beside) && std::ranges::any_of(others, [&](size_t k) {
+               const Line& other = lines_[k];
+               return &other != &row && same_frame(other, upper) && overlap(other, beside) > 0 &&
+                      (is_between(beside) || is_between(other));
+             });
     });
   };
-  return std::ranges::any_of(near(lower.base, upper.base, same_row * size), [&](size_t i) {
-    const Line& beside = lines_[i];
-    if (!same_frame(beside, upper) || beside.base < lower.base + same_row * size ||
-        stands_below(beside))
-      return false;
-    const size_t at = beside.glyphs.front();
-    return (before && at > before->glyphs.back() && at < first &&
-            has_text_below(*before, beside)) ||
-           (after && at > last && at < after->glyphs.front() && has_text_below(*after, beside));
-  });
+  return (before && is_other_row(*before, before->glyphs.back(), first,
+                                 std::max(before->base, upper.base) + 0.01 * size,
+                                 before->base + around * size)) ||
+         (after && is_other_row(*after, last, after->glyphs.front(), after->base - next_to * size,
+                                std::min(after->base + next_to * size, lower.base - size)));
 }
 
 /// The next word would have had room in a line: others that begin or end where it does, or have its
@@ -209,20 +216,52 @@ bool ParagraphFinder::had_room_in_cell(const Line& upper, const Line& lower) con
 
 /// Left, right or in the middle.
 bool ParagraphFinder::shares_place(const Line& a, const Line& b) {
-  constexpr double exact = 0.1;
-  const double left = a.left - b.left, right = a.right - b.right;
-  return std::min({std::abs(left), std::abs(right), std::abs(left + right) / 2}) < exact * b.size;
+  constexpr double exact = 0.1, half_a_blank = 0.15;
+  const double left = std::abs(a.left - b.left), right = std::abs(a.right - b.right),
+               middle = std::abs(a.left + a.right - b.left - b.right) / 2;
+  return std::min(left, right) < exact * b.size || middle < half_a_blank * b.size;
+}
+
+/// "root_ctx", "evaluate()", "size:" or an address: no sentence goes on from or with it.
+bool is_name_in_program(std::u32string_view word) {
+  constexpr std::u32string_view signs = U"_[]{}=:;<>\\@";
+  return word.find_first_of(signs) != word.npos || word.contains(U"()");
+}
+
+/// "BarChart"
+bool has_inner_capital(std::u32string_view word) {
+  for (size_t i = 1; i < word.size(); ++i)
+    if (u_isULowercase(static_cast<UChar32>(word[i - 1])) &&
+        u_isUUppercase(static_cast<UChar32>(word[i])))
+      return true;
+  return false;
 }
 
 /// A sentence of a cell whose lines are written one after the other.
 bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower) const {
-  constexpr std::u32string_view stops = U".:;!?";
-  constexpr double farthest = 1.6;
+  constexpr std::u32string_view stops = U".:;!?)";
+  constexpr double farthest = 1.6, shortest_sentence = 3, deepest = 2;
   const auto number = [&](const Line& line) { return static_cast<size_t>(&line - lines_.data()); };
-  return u_isULowercase(static_cast<UChar32>(lower.text[0])) &&
-         !stops.contains(upper.text.back()) && upper.base - lower.base < farthest * upper.size &&
-         shares_place(upper, lower) && !is_formula(number(upper)) && !is_formula(number(lower)) &&
-         are_written_as_cell(upper, lower) && !had_room_in_cell(upper, lower);
+  const std::u32string_view above = upper.text, below = lower.text;
+  const bool is_divided = is_joinable_hyphen(above, below);
+  // The first line may be, or all others.
+  const bool is_indented = length_in_words(above) >= shortest_sentence &&
+                           std::abs(upper.left - lower.left) < deepest * upper.size;
+  // Small words below each other are a list.
+  const bool are_words =
+      !above.contains(U' ') && !below.contains(U' ') &&
+      (!u_isUUppercase(static_cast<UChar32>(above[0])) || has_inner_capital(above)) &&
+      !entries_[number(upper)].previous;
+  const bool is_word = below.size() > 1 && std::ranges::all_of(below, is_letter);
+  if (!is_divided && (are_words || is_name_in_program(above.substr(above.rfind(U' ') + 1)) ||
+                      is_name_in_program(below.substr(0, below.find(U' ')))))
+    return false;
+  return u_isULowercase(static_cast<UChar32>(below[0])) && !stops.contains(above.back()) &&
+         upper.base - lower.base < farthest * upper.size &&
+         (shares_place(upper, lower) || hangs_behind_marker(upper, lower) || is_indented) &&
+         !is_figure(upper) && !is_formula(number(upper)) &&
+         (is_word || !is_formula(number(lower))) && are_written_as_cell(upper, lower) &&
+         !had_room_in_cell(upper, lower);
 }
 
 /// The mark of a footnote, a little apart from its word, lies between two lines.
@@ -459,10 +498,17 @@ bool ParagraphFinder::begins_row(const Line& upper, const Line& lower) const {
 /// Rows of a table may have grounds of their own, which go further than their texts.
 bool ParagraphFinder::is_in_next_stripe(const Line& upper, const Line& lower) const {
   constexpr double further = 0.3;
+  constexpr double widest_margin = 2;
+  constexpr std::u32string_view stops = U".:;!?";
   const Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
+  const bool is_sentence = upper.text.contains(U' ') && !stops.contains(upper.text.back()) &&
+                           u_isULowercase(static_cast<UChar32>(lower.text[0]));
   return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Edge) return false;
     const pdf::Rect edge = content::bounds(turn, obstacle.box);
+    // So may each line of a paragraph, which is full.
+    const double margin = std::clamp(upper.left - edge.left, 0., widest_margin * upper.size);
+    if (is_sentence && upper.right + width_of_first_word(lower) > edge.right - margin) return false;
     return edge.height() < edge.width() && edge.bottom > lower.base + 0.5 * lower.size &&
            edge.top < upper.base &&
            edge.left < std::min(upper.left, lower.left) - further * upper.size &&
