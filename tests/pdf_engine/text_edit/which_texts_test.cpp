@@ -520,6 +520,30 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "1 0 0 1 20 252 Tm (ab kl) Tj 1 0 0 1 80 252 Tm (a number of large answers) Tj "
        "1 0 0 1 240 252 Tm (37) Tj ET",
        "the road to the garden, the"},
+      {"a cell that goes on below, written before what stands beside it",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (The first test we) Tj 1 0 0 1 20 288 Tm (ran) Tj "
+       "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (Another test) Tj "
+       "1 0 0 1 120 274 Tm (14) Tj ET",
+       "The first test we ran"},
+      {"the last cell of a row, which goes on with an indent",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (12) Tj 1 0 0 1 60 300 Tm (The first test we) Tj "
+       "1 0 0 1 70 288 Tm (ran) Tj 1 0 0 1 20 274 Tm (14) Tj 1 0 0 1 60 274 Tm (Another test) Tj "
+       "ET",
+       "The first test we ran"},
+      {"names of functions in a box",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (residuals\\(\\)) Tj 1 0 0 1 20 288 Tm (weights\\(\\)) Tj "
+       "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (plot) Tj 1 0 0 1 120 274 Tm (14) Tj ET",
+       "residuals()"},
+      {"a full line with a ground of its own",
+       "0.8 0.9 1 rg 15 297 100 12 re f 15 285 100 12 re f 0 g BT /F 10 Tf 20 300 Td (The first "
+       "test "
+       "that we) Tj 0 -12 Td (ran today) Tj ET",
+       "The first test that we ran today"},
+      {"a cell whose line ended although the next word had room",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (get: no) Tj 1 0 0 1 20 288 Tm (put: yes) Tj "
+       "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (another long test) Tj "
+       "1 0 0 1 120 274 Tm (14) Tj ET",
+       "get: no"},
   };
   for (const auto& it : cases) {
     open(it.content);
