@@ -17,6 +17,8 @@ namespace {
 constexpr double small_letters = 0.45;
 /// How far large brackets and roots hang down from their place.
 constexpr double deepest_sign = 2.4;
+/// How high the pieces of large brackets are that stand on their place.
+constexpr double highest_piece = 1.4;
 /// From below the line to the top of a capital.
 constexpr double on_base = 0.05, capitals = 0.7;
 
@@ -24,6 +26,12 @@ constexpr double on_base = 0.05, capitals = 0.7;
 bool is_sign(const PageText& page, size_t glyph) {
   const std::u32string& text = page.glyphs[glyph].text;
   return text.empty() || !u_isUAlphabetic(static_cast<UChar32>(text.front()));
+}
+
+/// "⎛", "⎢", "⎦"
+bool is_standing_piece(const PageText& page, size_t glyph) {
+  const std::u32string& text = page.glyphs[glyph].text;
+  return text.size() == 1 && text[0] >= U'\u239b' && text[0] <= U'\u23ad';
 }
 
 /// "i" is as wide as "m".
@@ -1338,7 +1346,10 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
   const ShownText& shown = page_.shown[letter.shown];
   double bottom = 0, top = small_letters;
-  if (hangs_down(page_, glyph)) bottom = -deepest_sign, top = 0;
+  if (hangs_down(page_, glyph))
+    bottom = -deepest_sign, top = 0;
+  else if (is_standing_piece(page_, glyph))
+    top = highest_piece;
   if (line.mirrored) bottom = -std::exchange(top, -bottom);
   return content::bounds(frame.then(turn_),
                          {x, y + bottom * shown.size, x + letter.width, y + top * shown.size});
@@ -1390,7 +1401,7 @@ bool Room::is_taken(double left, double right, double base) const {
   for (size_t i = 0; i < lines_.size(); ++i) {
     const Line& line = lines_[i];
     pdf::Rect box = content::bounds(turn_, line.box());
-    box.top += 0.2 * line.size, box.bottom -= deepest_sign * line.size;
+    box.top += highest_piece * line.size, box.bottom -= deepest_sign * line.size;
     if (line.hidden || !meet(core, box, slack) || is_watermark(line) ||
         std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
       continue;

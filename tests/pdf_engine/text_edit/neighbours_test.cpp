@@ -223,6 +223,9 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "BT /F 10 Tf 20 300 Td (A =) Tj /X 10 Tf 17 7.5 Td (P) Tj /F 10 Tf 12 -7.5 Td (q + r) Tj "
        "/F 7 Tf -9 -15 Td (m) Tj ET",
        "A = \ufffdq + r", "A = b \ufffdq + r"},
+      {"a piece of a large bracket, which stands a little lower",
+       "BT /F 10 Tf 20 300 Td (a + b) Tj /C 10 Tf 26 -9 Td <23a4> Tj ET", "a + b",
+       "a + b and more"},
       {"a bracket among the letters that move",
        "BT /F 10 Tf 20 300 Td (f = E log) Tj /X 10 Tf 22 9 Td (Q) Tj ET", "f = E log",
        "f = a E log"},
@@ -294,6 +297,9 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "well as at other places"},
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
+       "test two", "test two, three and four"},
+      {"the sides of a cell, to which the colour of all of the page is clipped",
+       "q 20 295 60 20 re W n 0.9 g 0 0 300 400 re f Q BT /F 10 Tf 30 301 Td (test two) Tj ET",
        "test two", "test two, three and four"},
       {"the end of a full line, behind a gap as wide as between columns",
        "BT /F 10 Tf 20 300 Td (Winston Able.) Tj 189.98 0 Td (Clocks of a gar-) Tj ET",
@@ -585,6 +591,13 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
+
+  // Under an entry of the contents, up to the first of the dots behind it.
+  open("BT /F 10 Tf 20 300 Td (Look here..........) Tj ET 20 298.5 m 66.5 298.5 l S");
+  const std::string entry = texts->texts()[0].text;
+  EXPECT_EQ(apply(ChangeText{key(), entry, {.new_text = "Look" + entry.substr(9)}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_LT(texts->underlining(0).rules[0].width, 26);
 
   // As thick as large letters need it.
   open("BT /F 24 Tf 20 300 Td (Look here) Tj ET 20 294 106.7 2.6 re f");
