@@ -361,13 +361,18 @@ class Reader : public walk::Visitor {
     Place start, last;
     Obstacle::Kind kind = path.is_stroked() ? Obstacle::Kind::Rule : Obstacle::Kind::Edge;
     const bool is_seen = path.is_stroked() || is_colour;
+    // Maps go on outside of the part that is shown.
     auto add = [&](Place a, Place b) {
-      add_rule(kind,
-               {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)},
-               !is_seen);
+      const pdf::Rect line{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x),
+                           std::max(a.y, b.y)};
+      if (line.left <= clip.right && line.right >= clip.left && line.bottom <= clip.top &&
+          line.top >= clip.bottom && std::min(line.width(), line.height()) <= thickest_rule)
+        add_rule(kind, content::common_part(line, clip), !is_seen);
     };
     if (auto box = path.box(); box.width() < thickest_rule || box.height() < thickest_rule) {
-      add_line(box, !is_seen);
+      if (const pdf::Rect part = content::common_part(box, clip);
+          part.left <= part.right && part.bottom <= part.top)
+        add_line(part, !is_seen);
       remember_rule(path, box);
       return;
     }

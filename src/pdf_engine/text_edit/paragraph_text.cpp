@@ -1327,7 +1327,7 @@ double RowBuilder::usual_gap(bool joined) const {
   // Beside the signs of a formula they are narrower than between words.
   constexpr double of_signs = 0.8;
   const bool has_signs = std::ranges::any_of(lines_[paragraph_.lines[line_]].text, [](char32_t c) {
-    return u_charType(static_cast<UChar32>(c)) == U_MATH_SYMBOL;
+    return u_charType(static_cast<UChar32>(c)) == U_MATH_SYMBOL || c == U'/';
   });
   const auto is_word = [](const Word& it) {
     return std::ranges::count_if(

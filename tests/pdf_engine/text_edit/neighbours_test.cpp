@@ -281,6 +281,11 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "It was a bright cold day in April, and the clocks were striking thirteen. Winston",
        "It was a bright cold day in April, and the clocks were striking thirteen. Winston slipped "
        "quickly through the doors"},
+      {"the next column, behind the head of one with amounts",
+       "BT /F 10 Tf 1 0 0 1 46 300 Tm (Unit price) Tj 1 0 0 1 103.33 300 Tm (Tax) Tj 1 0 0 1 "
+       "180 "
+       "300 Tm (Total) Tj 1 0 0 1 94.98 277 Tm (15.00) Tj 1 0 0 1 100.54 254 Tm (5.00) Tj ET",
+       "Tax", "Tax of it"},
       {"what lies beside the line of a fraction",
        "0.4 w 26 303 m 48.8 303 l S BT /F 10 Tf 29 306 Td (one) Tj -3 -13 Td (other) Tj ET", "one",
        "one and more"},
@@ -337,6 +342,10 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"thin pieces of white behind the letters belong to no frame",
        "1 1 1 rg 37.5 297 1 12 re f 0 g BT /F 10 Tf 20 300 Td (one more) Tj ET", "one more",
        "one and more", "20 one 39 and 59 more"},
+      {"lines of a map end where it does",
+       "q 20 200 160 90 re W n 82 180 m 82 330 l S Q 20 200 160 90 re S BT /F 10 Tf 90.28 296 Td "
+       "(map) Tj ET",
+       "map", "map of all", "78 map 101 of 112 all"},
       {"a link below another one is no half of a fraction",
        "0.4 w 20 313 m 36.7 313 l S 20 298 m 36.7 298 l S BT /F 10 Tf 20 315 Td (eon) Tj 0 -15 Td "
        "(one) Tj ET",

@@ -937,6 +937,11 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "100 310 m 100 316 l 200 310 m 200 316 l S BT /F 10 Tf 88.88 300 Td (hope) Tj "
        "101.4 0 Td (map) Tj -101.4 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"the date below a text, between the margins, which are not those of the page",
+       "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, and) Tj 56.97 -200 Td (May 2024) "
+       "Tj "
+       "95.32 0 Td (1) Tj ET",
+       "May 2024", Alignment::Center},
       {"the letter of a picture, as far right as anything",
        "q 60 0 0 40 200 320 cm /Im Do Q BT /F 10 Tf 60 306 Td (a) Tj 167.22 0 Td (b) Tj ET", "b",
        Alignment::Center},
