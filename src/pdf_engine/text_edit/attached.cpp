@@ -244,6 +244,18 @@ bool covers_letter(const pdf::Rect& box, const PageText& page, const Line& line)
   });
 }
 
+/// So is the one over what a root is taken of.
+bool covers_letters(const pdf::Rect& box, const PageText& page, const Line& line) {
+  const double exact = 0.01 * line.size;
+  return std::ranges::any_of(line.glyphs,
+                             [&](size_t glyph) {
+                               return std::abs(left_of(page, line, glyph) - box.left) < exact;
+                             }) &&
+         std::ranges::any_of(line.glyphs, [&](size_t glyph) {
+           return std::abs(right_of(page, line, glyph) - box.right) < exact;
+         });
+}
+
 /// What lies over the letters of a line may belong to the one above.
 bool underlines_another(const pdf::Rect& box, const PageText& page, const std::vector<Line>& lines,
                         const Line& line) {
@@ -251,9 +263,10 @@ bool underlines_another(const pdf::Rect& box, const PageText& page, const std::v
   const pdf::Rect here = content::bounds(turn, box);
   const double height = (here.bottom + here.top) / 2;
   if (height - line.base < 0.55 * line.size || covers_letter(here, page, line)) return false;
-  const bool is_root = follows_root(here, page, line);
+  const bool is_root = follows_root(here, page, line), is_exact = covers_letters(here, page, line);
   return std::ranges::any_of(lines, [&](const Line& other) {
-    if (&other == &line || (other.along - line.along).length() > 0.01 || other.base < line.base)
+    if (&other == &line || (other.along - line.along).length() > 0.01 || other.base < line.base ||
+        (is_exact && !covers_letters(here, page, other)))
       return false;
     // Dashes lie under the gaps between words, too.
     constexpr double near = 0.4;
@@ -265,14 +278,16 @@ bool underlines_another(const pdf::Rect& box, const PageText& page, const std::v
   });
 }
 
-/// It lies over a letter of the next line.
+/// It lies over letters of the next line.
 bool is_bar_of_next(const pdf::Rect& box, const PageText& page, const std::vector<Line>& lines,
                     const Line& line) {
   constexpr double lowest = 0.6, highest = 1.1;
   return std::ranges::any_of(lines, [&](const Line& other) {
     const double height = (box.bottom - other.base) / other.size;
     return &other != &line && (other.along - line.along).length() < 0.01 && height > lowest &&
-           height < highest && covers_letter(box, page, other) && !covers_letter(box, page, line);
+           height < highest &&
+           ((covers_letter(box, page, other) && !covers_letter(box, page, line)) ||
+            (covers_letters(box, page, other) && !covers_letters(box, page, line)));
   });
 }
 

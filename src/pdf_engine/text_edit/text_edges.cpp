@@ -228,6 +228,13 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   // Where its own lines end says more than all the others around, if some agree.
   const auto own = ends.begin() + static_cast<long>(count);
   auto [own_edge, own_same] = common_edge({ends.begin(), own - 1}, 0.12 * size);
+  // Nor do words that are divided end so close to each other by accident: their hyphens may hang
+  // out.
+  constexpr double hanging = 0.25;
+  const auto [nearest, farthest] = std::minmax_element(ends.begin(), own - 1);
+  const bool ends_in_hyphens =
+      count > 2 && *farthest - *nearest < hanging * size && has_divided_word(paragraph);
+  if (ends_in_hyphens) own_edge = *nearest, own_same = count - 1;
   const auto agreeing = std::count_if(own, ends.end(), [&, at = own_edge](double other) {
     return std::abs(other - at) <= 0.06 * size;
   });
@@ -237,7 +244,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
        (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) > 0 ||
         is_stretched(paragraph, has_usual_gap(paragraph.lines.back()) ? 0.04 : 0.08))) ||
       (count == 2 && has_exact_gaps(paragraph) && is_stretched(paragraph, 0.004)) ||
-      ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) ||
+      ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) || ends_in_hyphens ||
       (count == 2 && others_end_at(own_edge, paragraph, 0.004) > 1);
   const bool is_sure = is_shared && !runs_over(paragraph, own_edge);
   if (is_sure) edge = own_edge;

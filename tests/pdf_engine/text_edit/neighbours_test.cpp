@@ -716,16 +716,20 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   text = texts->texts()[0].text;
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Now " + text}}), "");
 
-  // So do the bars over single letters, but they go with these.
-  open(
-      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks of E "
-      "were striking thirteen.) Tj ET 61.68 296.2 m 68.35 296.2 l S");
-  text = texts->texts()[0].text;
-  const std::string shorter =
-      "It was a bright cold day in April, and the clock of E" + text.substr(text.find(" were"));
-  const double bar = texts->model().page.rules.at(0).box.left;
-  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = shorter}}), "");
-  EXPECT_NEAR(texts->model().page.rules.at(0).box.left, bar - 5, 0.1);
+  // So do the bars over single letters and what a root is taken of, but they go with these.
+  for (const auto& [below, right] : {std::pair{"E", "68.35"}, {"x/y", "74.46"}}) {
+    open(
+        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
+        "of " +
+        std::string(below) + " were striking thirteen.) Tj ET 61.68 296.2 m " + right +
+        " 296.2 l S");
+    text = texts->texts()[0].text;
+    std::string shorter = text;
+    shorter.erase(text.find("s of"), 1);
+    const double bar = texts->model().page.rules.at(0).box.left;
+    EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = shorter}}), "");
+    EXPECT_NEAR(texts->model().page.rules.at(0).box.left, bar - 5, 0.1) << below;
+  }
 
   // That of a slanted letter stands at its right.
   open("BT /F 10 Tf 20 300 Td (Look r) Tj ET 46.4 308.4 m 47.8 308.4 l S");

@@ -30,6 +30,22 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
       "4.525 Tw (the clocks were striking thirteen or four-) Tj T* "
       "2.695 Tw (teen. It was a bright cold day, and some-) Tj T* 0 Tw (how more.) Tj ET");
   EXPECT_EQ(texts->texts().at(1).alignment, Alignment::Justify);
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 4.525 Tw (the clocks were striking thirteen or four-) Tj T* "
+      "4.711 Tw (teen. It was a bright cold day, and all) Tj T* 0 Tw (how more.) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
+}
+
+TEST_F(EditPage, RowsBeginAtTheLeftWhenTheirFirstWordHasGone) {
+  // "He" would nearly have fitted behind "thirteen."
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and) Tj T* "
+      "(the clocks were striking thirteen.) Tj T* (He slipped in through the doors) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.erase(text.find("bright "), 7);
+  const auto rows = need(texts->set({.new_text = text})).rows;
+  ASSERT_GT(rows.size(), 1u);
+  EXPECT_NEAR(rows[1].letters[0].x, 20, 0.1);
 }
 
 TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
