@@ -1198,6 +1198,10 @@ class Flow {
     while (first < end && !row.words[first].is_new) ++first;
     while (end > first && !row.words[end - 1].is_new) --end;
     if (first == end || row.index == nothing) return false;
+    // The first ones have gone to the row above.
+    constexpr double exact = 0.05;
+    if (part.first == 0 && first > 0 && row.words[0].left > row.left + exact * setting_.size)
+      return false;
     double x = first > part.first ? row.words[first - 1].left + row.words[first - 1].width
                : first == 0       ? row.left
                                   : row.words[first].left;

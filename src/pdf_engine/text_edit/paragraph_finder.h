@@ -219,6 +219,7 @@ class ParagraphFinder {
   bool stands_behind_number(const Line& line) const;
   bool ends_block(const Line& line) const;
   bool is_middle_of_page(const Line& line) const;
+  bool is_middle_of_texts(const Line& line) const;
   bool begins_at_rule(const Line& line) const;
   bool is_middle_as_its_row(const Line& line) const;
   bool is_indented_code(const Line& line) const;

@@ -263,7 +263,8 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
         if (words.size() > 1) {
           const Word& before = words[words.size() - 2];
           word.gap = word.left - before.left - before.width;
-          word.bound = has_underscore(line, word.left - word.gap, word.left);
+          word.bound = has_underscore(line, word.left - word.gap, word.left) ||
+                       is_exponent(line, before.letters.back().glyph, glyph, word.gap);
         }
       }
       words.back().text += line.text[i];
@@ -302,6 +303,15 @@ void RowBuilder::find_cells(std::vector<Word>& words, const Line& line) const {
     if (std::ranges::find(cells, words[i].left) != cells.end() && !is_number(words[i - 1]) &&
         !is_number(words[i]))
       words[i].tab = words[i].in_column = true;
+}
+
+/// "m ⁻¹": some writers put a blank in front of it.
+bool RowBuilder::is_exponent(const Line& line, size_t before, size_t glyph, double gap) const {
+  constexpr double widest = 0.4, small = 0.8, raised = 0.2;
+  const auto lift = [&](size_t it) { return line.y(page_.glyphs[it].origin) - line.base; };
+  return gap < widest * line.size && lift(glyph) > raised * line.size &&
+         std::abs(lift(before)) < 0.1 * line.size &&
+         page_.shown[page_.glyphs[glyph].shown].size < small * line.size;
 }
 
 /// "a_b", where the line was drawn.
@@ -401,8 +411,9 @@ bool is_scale(const std::vector<Word>& words, double size) {
 
 /// Behind it, many writers leave more room than between other words.
 bool ends_with_stop(const Word& word) {
-  constexpr std::u32string_view stops = U".:!?";
-  return !is_number(word) && word.text.size() > 1 && stops.contains(word.text.back());
+  constexpr std::u32string_view stops = U".:!?", closing = U"\"'\u2019\u201d)";
+  const size_t end = word.text.find_last_not_of(closing);
+  return !is_number(word) && end != word.text.npos && end > 0 && stops.contains(word.text[end]);
 }
 
 /// Where the words behind a tab end.
@@ -1316,7 +1327,7 @@ double RowBuilder::usual_gap(bool joined) const {
   // Beside the signs of a formula they are narrower than between words.
   constexpr double of_signs = 0.8;
   const bool has_signs = std::ranges::any_of(lines_[paragraph_.lines[line_]].text, [](char32_t c) {
-    return u_charType(static_cast<UChar32>(c)) == U_MATH_SYMBOL;
+    return u_charType(static_cast<UChar32>(c)) == U_MATH_SYMBOL || c == U'/';
   });
   const auto is_word = [](const Word& it) {
     return std::ranges::count_if(

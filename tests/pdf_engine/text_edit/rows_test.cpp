@@ -22,6 +22,30 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
         EXPECT_NEAR(rows[i].right, texts->texts()[0].box.x + texts->texts()[0].box.width, 1)
             << other << " for " << word << " in row " << i;
     }
+  // Hyphens hang out of the column a little.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* "
+      "2.49 Tw (the clocks were striking thirteen. He) Tj T* "
+      "1.62 Tw (was a bright cold It day in April, and) Tj T* 0 Tw (slipped in.) Tj 0 -20 Td "
+      "4.525 Tw (the clocks were striking thirteen or four-) Tj T* "
+      "2.695 Tw (teen. It was a bright cold day, and some-) Tj T* 0 Tw (how more.) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).alignment, Alignment::Justify);
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 4.525 Tw (the clocks were striking thirteen or four-) Tj T* "
+      "4.711 Tw (teen. It was a bright cold day, and all) Tj T* 0 Tw (how more.) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
+}
+
+TEST_F(EditPage, RowsBeginAtTheLeftWhenTheirFirstWordHasGone) {
+  // "He" would nearly have fitted behind "thirteen."
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and) Tj T* "
+      "(the clocks were striking thirteen.) Tj T* (He slipped in through the doors) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.erase(text.find("bright "), 7);
+  const auto rows = need(texts->set({.new_text = text})).rows;
+  ASSERT_GT(rows.size(), 1u);
+  EXPECT_NEAR(rows[1].letters[0].x, 20, 0.1);
 }
 
 TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
@@ -935,6 +959,11 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "100 310 m 100 316 l 200 310 m 200 316 l S BT /F 10 Tf 88.88 300 Td (hope) Tj "
        "101.4 0 Td (map) Tj -101.4 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"the date below a text, between the margins, which are not those of the page",
+       "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, and) Tj 56.97 -200 Td (May 2024) "
+       "Tj "
+       "95.32 0 Td (1) Tj ET",
+       "May 2024", Alignment::Center},
       {"the letter of a picture, as far right as anything",
        "q 60 0 0 40 200 320 cm /Im Do Q BT /F 10 Tf 60 306 Td (a) Tj 167.22 0 Td (b) Tj ET", "b",
        Alignment::Center},
@@ -1082,6 +1111,32 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
     ASSERT_NE(text, texts->texts().end()) << it.what;
     EXPECT_EQ(text->alignment, it.alignment) << it.what;
   }
+}
+
+TEST_F(EditPage, NamesInAChartStandInTheMiddleOfTheirColumn) {
+  std::string content = "BT /F 10 Tf ";
+  const std::pair<std::string_view, double> labels[] = {{"10:", 13.9}, {"star", 16.67},
+                                                        {"15:", 13.9}, {"bullet", 23.9},
+                                                        {"25:", 13.9}, {"cross", 23.89}};
+  int height = 350;
+  for (const auto& [label, width] : labels)
+    content += fmt::format("1 0 0 1 {:.3f} {} Tm ({}) Tj ", 100 - width / 2, height, label),
+        height -= label.ends_with(':') ? 14 : 32;
+  open(content + "ET");
+  EXPECT_EQ(texts->texts().back().text, "25: cross");
+  EXPECT_EQ(texts->texts().back().alignment, Alignment::Center);
+}
+
+TEST_F(EditPage, ExponentsStayWithTheirUnit) {
+  // With a blank in front of them.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April at 9 m s) Tj /F 6 Tf 4 Ts "
+      "( -1) Tj /F 10 Tf 0 Ts T* (and the clocks were striking thirteen then) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.insert(text.find("cold"), "er ");
+  const auto set = rows({.new_text = text});
+  ASSERT_GT(set.size(), 1u);
+  EXPECT_THAT(set[1], ::testing::HasSubstr(" s -1 "));
 }
 
 TEST_F(EditPage, EqualNumbersStayAtTheEndOfTheirCells) {

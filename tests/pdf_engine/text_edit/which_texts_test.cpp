@@ -113,6 +113,8 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "70.02 -12 Td (ble in the house) Tj -109.28 -38 Td (Array) Tj 117.07 0 Td (Another mode) Tj "
        "-117.07 -50 Td (Array) Tj 134.87 0 Td (The mode) Tj ET",
        "All of the modes that are available in the house"},
+      {"a name in a drawing that stands a little higher than the next one",
+       "BT /F 10 Tf 20 300 Td (the-first.tex) Tj 60 1 Td (the-second.tex) Tj ET", "the-second.tex"},
       {"numbers side by side", "BT /F 10 Tf 20 300 Td (0.710) Tj 36 0 Td (25.285) Tj ET", "0.710"},
       {"an entry of an index",
        "BT /F 10 Tf 12 TL 20 300 Td (Representatives of all classes of graphs, 44) Tj T* "
