@@ -117,6 +117,7 @@ class ParagraphFinder {
   bool is_next_row(const Line& upper, const Line& lower) const;
   bool are_drawn_in_rows(const Line& upper, const Line& lower) const;
   bool stands_in_row(const Line& line) const;
+  bool are_cut_off(const Line& upper, const Line& lower) const;
   bool are_rows(const Line& upper, const Line& lower) const;
   bool wraps_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_edge(const Line& upper, const Line& lower);
@@ -147,6 +148,7 @@ class ParagraphFinder {
                                       const std::vector<double>& lefts) const;
   std::vector<size_t> indented_starts(const std::vector<size_t>& lines,
                                       const std::vector<double>& lefts) const;
+  bool is_numbered_like_others(size_t line, const std::vector<size_t>& own) const;
   std::vector<size_t> starts_in(const std::vector<size_t>& lines) const;
 
   // Where the lines of a text end: text_edges.cpp

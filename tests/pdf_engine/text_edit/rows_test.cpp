@@ -725,6 +725,16 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
               ::testing::Contains("20 112 the second, longer line of it"));
 }
 
+TEST_F(EditPage, TheNumberOfAPageInTheMarginMakesNoLineLonger) {
+  open(
+      "BT /F 10 Tf 12 TL 30 300 Td (It was a bright cold day in April, and the clocks were) Tj T* "
+      "(striking thirteen.) Tj /F 6 Tf 1 0 0 1 285 8 Tm (1/2) Tj ET");
+  EXPECT_THAT(
+      rows({.new_text = "It was bright cold day in April, and the clocks were striking thirteen."}),
+      ElementsAre("30 100 It was bright cold day in April, and the clocks were ",
+                  "30 112 striking thirteen."));
+}
+
 TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
   open(
       "BT /F 10 Tf 20 300 Td (\\225) Tj 10 0 Td (An item of a list that is nearly as long as a "

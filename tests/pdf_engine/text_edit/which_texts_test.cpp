@@ -520,6 +520,14 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "1 0 0 1 20 252 Tm (ab kl) Tj 1 0 0 1 80 252 Tm (a number of large answers) Tj "
        "1 0 0 1 240 252 Tm (37) Tj ET",
        "the road to the garden, the"},
+      {"a cell of a sheet that is cut at its edge",
+       "q 18 0 80 400 re W n BT /F 10 Tf 20 300 Td (All of the clocks struck) Tj ET Q "
+       "q 18 0 80 400 re W n BT /F 10 Tf 20 288 Td (as the house was empty) Tj ET Q",
+       "as the house was empty"},
+      {"an item below a full line, numbered as others are",
+       "BT /F 10 Tf 12 TL 20 340 Td (3. Maybe somebody) Tj 0 -36 Td (The list goes on here with "
+       "another number) Tj T* (4. Because it can.) Tj ET",
+       "4. Because it can."},
   };
   for (const auto& it : cases) {
     open(it.content);
