@@ -185,6 +185,7 @@ class ParagraphFinder {
   double width_of_letters(size_t number) const;
   bool is_ragged_pair(const Paragraph& paragraph) const;
   bool has_usual_gaps(const Paragraph& paragraph, double edge) const;
+  double any_gap_of(const Line& line, size_t fewest) const;
   double blank_in(const Line& line) const;
   bool others_are_ragged(const Paragraph& pair, const std::vector<Paragraph>& all) const;
   bool ends_exactly(const Paragraph& paragraph) const;
