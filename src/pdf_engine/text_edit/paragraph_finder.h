@@ -120,6 +120,7 @@ class ParagraphFinder {
   bool is_next_row(const Line& upper, const Line& lower) const;
   bool are_drawn_in_rows(const Line& upper, const Line& lower) const;
   bool stands_in_row(const Line& line) const;
+  bool are_cut_off(const Line& upper, const Line& lower) const;
   bool are_rows(const Line& upper, const Line& lower) const;
   bool wraps_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_edge(const Line& upper, const Line& lower);
@@ -150,6 +151,7 @@ class ParagraphFinder {
                                       const std::vector<double>& lefts) const;
   std::vector<size_t> indented_starts(const std::vector<size_t>& lines,
                                       const std::vector<double>& lefts) const;
+  bool is_numbered_like_others(size_t line, const std::vector<size_t>& own) const;
   std::vector<size_t> starts_in(const std::vector<size_t>& lines) const;
 
   // Where the lines of a text end: text_edges.cpp
@@ -186,6 +188,7 @@ class ParagraphFinder {
   double width_of_letters(size_t number) const;
   bool is_ragged_pair(const Paragraph& paragraph) const;
   bool has_usual_gaps(const Paragraph& paragraph, double edge) const;
+  double any_gap_of(const Line& line, size_t fewest) const;
   double blank_in(const Line& line) const;
   bool others_are_ragged(const Paragraph& pair, const std::vector<Paragraph>& all) const;
   bool ends_exactly(const Paragraph& paragraph) const;

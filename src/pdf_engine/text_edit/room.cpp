@@ -97,7 +97,12 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     const Line& line = lines[i];
     if (dot(line.along, first.along) > 0.99) {
       text_left_ = std::min(text_left_, std::max(line.left, area_.left));
-      text_right_ = std::max(text_right_, std::min(line.right, area_.right));
+      // Dates and numbers of pages may stand in the margin.
+      constexpr double edge = 0.04;
+      const double height = edge * area_.height();
+      if (std::ranges::find(paragraph.lines, i) != paragraph.lines.end() ||
+          (line.base < area_.top - height && line.base > area_.bottom + height))
+        text_right_ = std::max(text_right_, std::min(line.right, area_.right));
     }
     if (!line.hidden && std::ranges::find(paragraph.lines, i) == paragraph.lines.end())
       add_text(line);

@@ -750,6 +750,9 @@ double left_of_rest(const PageModel& model, const Paragraph& paragraph) {
         rest, [&](size_t other) { return std::abs(left(other) - left(line)) < slack; });
   };
   size_t best = rest[0];
+  constexpr double little = 0.6;
+  const double first = left(paragraph.lines[0]), in = left(best) - first;
+  if (rest.size() == 1 && in > 0 && in < little * model.lines()[best].size) return first;
   for (const size_t line : rest)
     if (alike(line) > alike(best) ||
         (alike(line) == alike(best) && left(line) < left(best) - slack &&

@@ -734,7 +734,7 @@ bool ParagraphFinder::others_fill(double edge, const Paragraph& paragraph, doubl
   if (others.size() != 1) return !others.empty();
   const Line& other = lines_[others[0]];
   const double blank = blank_in(other);
-  return blank <= 0 || std::abs(word_gap_of(other) - blank) > exact * other.size;
+  return blank <= 0 || std::abs(any_gap_of(other, 1) - blank) > exact * other.size;
 }
 
 /// Some programs round the places of words: no two gaps are equal, whether they fill a line or not.
@@ -763,11 +763,13 @@ bool ParagraphFinder::is_stretched(const Paragraph& paragraph, double clearly) c
   const double usual = natural_gap(paragraph.lines[count - 1]);
   // Where nothing tells it, no font has blanks as wide as this, but those of a typewriter.
   constexpr double widest = 0.42;
+  // Nor is any squeezed that far: words on grounds of their own stand farther apart.
+  constexpr double narrowest = 0.6;
   return std::ranges::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1, [&](size_t i) {
     const double gap = word_gap_of(lines_[i]);
     if (has_rounded_places(lines_[i])) return false;
     if (has_stretched_letters(i) && !has_stretched_letters(paragraph.lines[count - 1])) return true;
-    return usual > 0 ? gap > 0 && std::abs(gap - usual) > clearly * lines_[i].size
+    return usual > 0 ? gap > narrowest * usual && std::abs(gap - usual) > clearly * lines_[i].size
                      : gap > widest * lines_[i].size && !entries_[i].is_typewriter;
   });
 }
@@ -839,6 +841,12 @@ bool ParagraphFinder::is_ragged_pair(const Paragraph& paragraph) const {
          !others_fill(first.right, paragraph, exact);
 }
 
+/// Beside figures, where no two words stand beside each other.
+double ParagraphFinder::any_gap_of(const Line& line, size_t fewest) const {
+  const double gap = word_gap_of(line, fewest);
+  return gap > 0 ? gap : word_gap_of(line, fewest, true);
+}
+
 /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
 /// single full line may do so by accident, but then others end where it does. Lines that have
 /// narrower ones only from some word on were changed there, and so were all lines with narrow ones
@@ -851,11 +859,12 @@ bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) co
   for (const size_t i : std::span(paragraph.lines).first(paragraph.lines.size() - 1)) {
     const Line& line = lines_[i];
     // One or two tell little where all letters are equally wide.
-    const double gap = word_gap_of(line, entries_[i].is_typewriter ? 3 : 1);
+    const double gap = any_gap_of(line, entries_[i].is_typewriter ? 3 : 1);
     const double blank = blank_in(line);
     if (gap <= 0 || blank <= 0 || gap - blank > exact * line.size) return false;
     const bool is_narrow = blank - gap > exact * line.size;
-    is_squeezed |= is_narrow && std::abs(word_gaps(line).front() - blank) > exact * line.size;
+    if (const auto gaps = word_gaps(line); is_narrow && !gaps.empty())
+      is_squeezed |= std::abs(gaps.front() - blank) > exact * line.size;
     ends_before |= !is_narrow && line.right < edge - clearly * line.size;
     ++(is_narrow ? narrow : usual);
   }

@@ -105,6 +105,24 @@ TEST_F(EditPage, WideLettersAndEqualEndsTellOfFullLines) {
   EXPECT_EQ(texts->texts().at(0).text.find('\n'), std::string::npos);
 }
 
+TEST_F(EditPage, WideGapsAroundNamesAndFiguresFillNoLine) {
+  // The names on the second line have grounds of their own, with room around them.
+  open(
+      "0.9 g 20 285 26 12 re f 61 285 32 12 re f 108 285 32 12 re f 0 g BT /F 10 Tf 20 300 Td (The "
+      "block of memory that was taken for it by) Tj /M 10 Tf 4 -12 Td (get) Tj /F 10 Tf 25 0 Td "
+      "(or) Tj /M 10 Tf 16 0 Td (take) Tj /F 10 Tf 31 0 Td (or) Tj /M 10 Tf 16 0 Td (have) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  EXPECT_THAT(rows({.new_text = "The block of large memory that was taken for it by all of the "
+                                "others and the house by get or take or have"}),
+              ElementsAre(::testing::StartsWith("20 100 "), ::testing::StartsWith("20 112 "),
+                          ::testing::StartsWith("20 124 ")));
+  // Other rows of the table end where this one does.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (DS18, DS1920 temperature) Tj T* (sensors.) Tj 0 -20 Td (DS20 "
+      "the old pressures 240) Tj 0 -20 Td (DS22 the old pressures 240) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+}
+
 TEST_F(EditPage, OneFullLineAmongShortOnesStaysFull) {
   open(
       "BT /F 8 Tf 10 TL 20 300 Td (What is a clock for?) Tj T* 2.5 Tw (It was a bright cold day in "
@@ -753,6 +771,16 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
   open("BT /F 10 Tf 12 TL 20 300 Td (Call:) Tj T* (the second, longer line of it) Tj ET");
   EXPECT_THAT(rows({.new_text = "\nthe second, longer line of it"}),
               ::testing::Contains("20 112 the second, longer line of it"));
+}
+
+TEST_F(EditPage, TheNumberOfAPageInTheMarginMakesNoLineLonger) {
+  open(
+      "BT /F 10 Tf 12 TL 30 300 Td (It was a bright cold day in April, and the clocks were) Tj T* "
+      "(striking thirteen.) Tj /F 6 Tf 1 0 0 1 285 8 Tm (1/2) Tj ET");
+  EXPECT_THAT(
+      rows({.new_text = "It was bright cold day in April, and the clocks were striking thirteen."}),
+      ElementsAre("30 100 It was bright cold day in April, and the clocks were ",
+                  "30 112 striking thirteen."));
 }
 
 TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {

@@ -546,6 +546,14 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (another long test) Tj "
        "1 0 0 1 120 274 Tm (14) Tj ET",
        "get: no"},
+      {"a cell of a sheet that is cut at its edge",
+       "q 18 0 80 400 re W n BT /F 10 Tf 20 300 Td (All of the clocks struck) Tj ET Q "
+       "q 18 0 80 400 re W n BT /F 10 Tf 20 288 Td (as the house was empty) Tj ET Q",
+       "as the house was empty"},
+      {"an item below a full line, numbered as others are",
+       "BT /F 10 Tf 12 TL 20 340 Td (3. Maybe somebody) Tj 0 -36 Td (The list goes on here with "
+       "another number) Tj T* (4. Because it can.) Tj ET",
+       "4. Because it can."},
   };
   for (const auto& it : cases) {
     open(it.content);
