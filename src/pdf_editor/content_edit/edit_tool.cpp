@@ -492,6 +492,7 @@ void EditTool::give_up() {
     given_up_ = editor_;
     given_up_at_ = document()->moment();
   }
+  take_warning_back();
   close_editor();
 }
 
