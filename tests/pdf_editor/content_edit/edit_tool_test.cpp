@@ -303,6 +303,7 @@ TEST_F(EditToolTest, OneClickIsNoAnswerToTheWarningThatItBrings) {
   EXPECT_FALSE(text().contains("new")) << "nobody has read the warning yet";
   pages->desktop.advance(1s);
   EXPECT_TRUE(host->is_editing());
+  click(0, {90, 192});
   window().press("escape");
   EXPECT_FALSE(ui::Notice::current()) << "nor is it after Escape";
 }
