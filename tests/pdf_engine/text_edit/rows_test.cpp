@@ -868,6 +868,16 @@ TEST_F(EditPage, CellsGoOnBelowThemselves) {
               ElementsAre(::testing::StartsWith("14 "), "146 112 a carrier"));
 }
 
+TEST_F(EditPage, KnowsWhenItRunsIntoTheTextBelow) {
+  for (const auto& [distance, is_below] : std::map<int, bool>{{9, true}, {30, false}}) {
+    open(fmt::format("{} BT /F 10 Tf 20 {} Td (Winston Smith slipped through the doors.) Tj ET",
+                     paragraph, 276 - distance));
+    const std::string longer = texts->texts()[0].text + " Winston hurried home to his old house.";
+    const TextWish wish{.new_text = longer, .may_overlap = true};
+    EXPECT_EQ(need(texts->set(wish)).covers_text_below, is_below) << distance;
+  }
+}
+
 TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
   const struct {
     std::string_view what, content, text;
