@@ -1271,8 +1271,10 @@ bool Room::is_followed(double base, double right) const {
 }
 
 bool Room::ends_column(double base, double right) const {
-  constexpr double directly = 1.5, exact = 0.05;
+  constexpr double directly = 1.5, near = 10, exact = 0.05;
+  constexpr size_t many = 4;
   bool above = false, below = false;
+  size_t ends = 0;
   for (const Line& line : lines_) {
     if (line.hidden || dot(line.along, lines_[paragraph_.lines[0]].along) < 0.99 ||
         std::abs(line.right - right) > exact * size_ || is_typewritten(page_, line))
@@ -1280,8 +1282,9 @@ bool Room::ends_column(double base, double right) const {
     const double distance = line.base - base;
     above |= distance > 0.5 * size_ && distance < directly * size_;
     below |= distance < -0.5 * size_ && distance > -directly * size_;
+    ends += std::abs(distance) > 0.5 * size_ && std::abs(distance) < near * size_;
   }
-  return above && below;
+  return (above && below) || ends >= many;
 }
 
 bool Room::begins_column(double base, double left, size_t enough) const {
