@@ -1180,10 +1180,11 @@ class Flow {
 
   void align(Row& row, double end) const {
     double left = row.left, right = row.right, shift = 0;
-    // One that was typed has no place of its own yet.
-    const bool is_title =
-        setting_.alignment == Alignment::Center && !setting_.wraps && row.right > row.left;
-    if (setting_.anew || (row.index == nothing && !is_title))
+    // One that was typed has no place of its own yet, or that of the row above.
+    const bool is_below = ((setting_.alignment == Alignment::Center && !setting_.wraps) ||
+                           setting_.alignment == Alignment::Right) &&
+                          row.right > row.left;
+    if (setting_.anew || (row.index == nothing && !is_below))
       left = setting_.left, right = setting_.right;
     if (setting_.alignment == Alignment::Center)
       shift = (left + right) / 2 - (row.words.front().left + end) / 2;

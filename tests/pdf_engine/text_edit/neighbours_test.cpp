@@ -306,6 +306,11 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the sides of a cell, to which the colour of all of the page is clipped",
        "q 20 295 60 20 re W n 0.9 g 0 0 300 400 re f Q BT /F 10 Tf 30 301 Td (test two) Tj ET",
        "test two", "test two, three and four"},
+      {"the edge of a column of figures, whose rows are far apart",
+       "BT /F 10 Tf 209.98 340 Td (90.00) Tj 39.44 0 Td (270.00) Tj -39.44 -20 Td (90.00) Tj 45 0 "
+       "Td (18.00) Tj -45 -20 Td (90.00) Tj 39.44 0 Td (120.00) Tj -39.44 -20 Td (90.00) Tj 39.44 "
+       "0 Td (178.00) Tj -39.44 -20 Td (90.00) Tj 45 0 Td (60.00) Tj ET",
+       "270.00", "1270.00 k"},
       {"the end of a full line, behind a gap as wide as between columns",
        "BT /F 10 Tf 20 300 Td (Winston Able.) Tj 189.98 0 Td (Clocks of a gar-) Tj ET",
        "Clocks of a gar-", "Clocks of gar-"},

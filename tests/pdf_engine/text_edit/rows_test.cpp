@@ -917,6 +917,25 @@ TEST_F(EditPage, AHeadingThatOutgrowsThePageStaysAtTheLeft) {
               ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
 }
 
+TEST_F(EditPage, CellsGoOnBelowThemselves) {
+  // The last line begins where this cell does, but ends in the next column.
+  open(
+      "BT /M 10 Tf 176 300 Td (1 pc) Tj 74 0 Td (20.00) Tj -86 -40 Td (4 kilo) Tj 92 0 Td (9.00) "
+      "Tj -92 -40 Td (10 box) Tj 80 0 Td (119.00) Tj -66 -40 Td (Total of all item) Tj ET");
+  EXPECT_THAT(rows({.new_text = "1 piece, which was delivered by a carrier", .may_overlap = true}),
+              ElementsAre(::testing::StartsWith("14 "), "146 112 a carrier"));
+}
+
+TEST_F(EditPage, KnowsWhenItRunsIntoTheTextBelow) {
+  for (const auto& [distance, is_below] : std::map<int, bool>{{9, true}, {30, false}}) {
+    open(fmt::format("{} BT /F 10 Tf 20 {} Td (Winston Smith slipped through the doors.) Tj ET",
+                     paragraph, 276 - distance));
+    const std::string longer = texts->texts()[0].text + " Winston hurried home to his old house.";
+    const TextWish wish{.new_text = longer, .may_overlap = true};
+    EXPECT_EQ(need(texts->set(wish)).covers_text_below, is_below) << distance;
+  }
+}
+
 TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
   const struct {
     std::string_view what, content, text;
