@@ -887,12 +887,21 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     return sources[i].glyph != nothing && !is_bullet(text_.text[i]) &&
            u_isalnum(static_cast<UChar32>(text_.text[i]));
   };
-  // Several words look like most of the old ones.
+  // Several words look like most of the old ones. Names of files and commands may be long: those in
+  // typewriter letters count less.
   std::map<Look, size_t> looks;
   size_t most = 0;
+  const auto weight = [&](const Look& look) -> size_t {
+    constexpr size_t prose = 3;
+    const auto generic = letters_.look_of(*std::get<const ShownFont*>(look)).generic;
+    return generic == pdf::fonts::GenericClass::Monospace ? 1 : prose;
+  };
   if (is_passage(change))
     for (size_t i = change.start; i < change.end; ++i)
-      if (is_letter(i) && !is_link(i)) most = std::max(most, ++looks[look_of(i)]);
+      if (is_letter(i) && !is_link(i)) {
+        const Look look = look_of(i);
+        most = std::max(most, looks[look] += weight(look));
+      }
   // Or a word begins in small capitals and goes on in the usual size.
   constexpr double small = 0.85;
   const auto goes_on_larger = [&](size_t i) {
@@ -959,10 +968,10 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
 
 /// Blanks, and words shorter than the changes on both sides. Not the gap between two columns,
 /// unless the first has only a bullet.
-bool RowBuilder::is_little(size_t start, size_t end, size_t longest) const {
+bool RowBuilder::is_little(size_t start, size_t end, size_t longest, bool keeps_columns) const {
   for (size_t i = start; i < end; ++i) {
     if (text_.text[i] == U'\n') return false;
-    if (text_.text[i] != U' ' || i == 0 || i + 1 >= text_.text.size()) continue;
+    if (!keeps_columns || text_.text[i] != U' ' || i == 0 || i + 1 >= text_.text.size()) continue;
     const size_t left = text_.sources[i - 1].glyph, right = text_.sources[i + 1].glyph;
     if (left == nothing || right == nothing || &line_of(i - 1) != &line_of(i + 1)) continue;
     const Line& line = line_of(i);
@@ -981,11 +990,15 @@ std::vector<Change> RowBuilder::whole_passages(std::vector<Change> changes) cons
   const auto length = [](const Change& it) { return std::max(it.end - it.start, it.text.size()); };
   // Of another text, a few words are the same by accident.
   constexpr size_t several = 3, many = 6;
-  size_t changed = 0, words = 0, old = 0;
-  for (const Change& it : changes)
+  size_t changed = 0, words = 0, old = 0, old_words = 0;
+  for (const Change& it : changes) {
     changed += it.text.size(), words += count_words(it.text), old += it.end - it.start;
+    old_words += count_words(text_.text.substr(it.start, it.end - it.start));
+  }
   const bool is_another = changes.size() >= several && words >= many &&
                           2 * (text_.text.size() - old) < std::min(changed, old);
+  // Nor has another text its gaps, unless there is a new word for each old one.
+  const bool keeps_columns = !is_another || words == old_words;
   std::vector<Change> all;
   for (size_t first = 0, next = 0; first < changes.size(); first = next) {
     Change whole = changes[first];
@@ -994,14 +1007,15 @@ std::vector<Change> RowBuilder::whole_passages(std::vector<Change> changes) cons
       if (whole.like != nothing || more.like != nothing ||
           !is_little(
               whole.end, more.start,
-              is_another ? text_.text.size() : std::min(length(changes[next - 1]), length(more))))
+              is_another ? text_.text.size() : std::min(length(changes[next - 1]), length(more)),
+              keeps_columns))
         break;
       whole.text.append(text_.text, whole.end, more.start - whole.end).append(more.text);
       whole.end = more.end;
     }
-    const size_t old_words = count_words(text_.text.substr(whole.start, whole.end - whole.start));
-    const size_t new_words = count_words(whole.text);
-    if ((old_words != new_words || is_another) && std::max(old_words, new_words) >= passage)
+    const size_t before = count_words(text_.text.substr(whole.start, whole.end - whole.start));
+    const size_t after = count_words(whole.text);
+    if ((before != after || is_another) && std::max(before, after) >= passage)
       all.push_back(std::move(whole));
     else
       std::move(changes.begin() + static_cast<long>(first),
@@ -1713,6 +1727,10 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
   if (composed.letters.empty()) return true;
   auto fresh = write(composed.letters, anchor, style);
   if (!fresh) return false;
+  for (size_t i = 0; same_as != nothing && !style.changes_font() && i < fresh->size(); ++i)
+    if (const size_t glyph = text_.sources[same_as + composed.starts[i]].glyph;
+        glyph != nothing && page_.glyphs[glyph].text == std::u32string{(*fresh)[i].character})
+      (*fresh)[i] = letters_.same(glyph, style);
   if (blank_follows)
     if (auto blank = letters_.word(U" ", anchor.shown, style);
         blank && blank->front().font == fresh->back().font)

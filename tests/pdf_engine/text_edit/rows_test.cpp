@@ -1193,5 +1193,38 @@ TEST_F(EditPage, EqualNumbersStayAtTheEndOfTheirCells) {
   for (size_t i = 0; i < 5; ++i) EXPECT_EQ(texts->texts().at(i).alignment, Alignment::Right);
 }
 
+TEST_F(EditPage, AnotherTextHasNoGapsNorNamesOfTheOldOne) {
+  open("BT /F 10 Tf 20 300 Td [(Author: Somebody) -1100 (Date: May)] TJ ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  const auto row = need(texts->set({.new_text = "Quite another line of words for it"})).rows.at(0);
+  for (size_t i = 1; i < row.letters.size(); ++i)
+    EXPECT_LT(row.letters[i].x - row.letters[i - 1].right, 4);
+
+  open(
+      "BT /F 10 Tf 20 300 Td (Write into ) Tj /M 10 Tf (/usr/share/doc ) Tj /F 10 Tf (now.) Tj ET");
+  const auto drawn = need(texts->set({.new_text = "Two or three new words"})).rows.at(0).drawn;
+  EXPECT_EQ(drawn.at(0).font->name(), "Helvetica");
+}
+
+TEST_F(EditPage, AWordThatGoesTooFarMakesNoColumn) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (See the long name /usr/share/doc/of/the/package/readme) Tj T* "
+      "(for more of the same.) Tj 0 -20 Td (Others end where the column does.) Tj 0 -20 Td (Others "
+      "end where "
+      "the column does.) Tj 0 -20 Td (Others end where the column does.) Tj ET");
+  const auto rows =
+      need(texts->set({.new_text = "See other words that go on below, as the column ends."})).rows;
+  ASSERT_EQ(rows.size(), 2u);
+  EXPECT_LT(rows[0].right, 180);
+}
+
+TEST_F(EditPage, ALineMayBeginWhereItBeganBefore) {
+  open(paragraph);
+  const std::string text = texts->texts().at(0).text;
+  std::string broken = text;
+  broken.replace(broken.find(" the clocks"), 1, "\n");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = broken}}), "");
+}
+
 }  // namespace
 }  // namespace pdf_editor::text_edit
