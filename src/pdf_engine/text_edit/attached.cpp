@@ -74,8 +74,9 @@ bool is_as_wide(const pdf::Rect& box, const PageText& page, const Line& line) {
 std::optional<Attached> ground_of(const ShownRule& ground, const PageText& page, const Line& line) {
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect box = content::bounds(turn, ground.box);
-  constexpr double highest = 2, margin = 0.5;
-  const double lowest = ground.hides_line ? 0.6 : 0.8, size = line.size;
+  // Of white, nobody sees how far it goes.
+  const double lowest = ground.hides_line ? 0.6 : 0.8, highest = ground.hides_line ? 3 : 2,
+               margin = ground.hides_line ? 2 : 0.5, size = line.size;
   if (box.height() < lowest * size || box.height() > highest * size ||
       box.bottom > line.base + 0.1 * size || box.top < line.base + 0.5 * size ||
       box.left < line.left - margin * size || box.right > line.right + margin * size)
@@ -90,6 +91,12 @@ std::optional<Attached> ground_of(const ShownRule& ground, const PageText& page,
     left = std::min(left, from), right = std::max(right, to);
   }
   found.bottom = box.bottom - line.base, found.top = box.top - line.base;
+  // A wider one needs to hide no more than the line behind the letters.
+  constexpr double below = 0.3, above = 0.9;
+  if (ground.hides_line) {
+    found.bottom = std::max(found.bottom, -below * size);
+    found.top = std::min(found.top, above * size);
+  }
   found.before = left - box.left, found.after = box.right - right;
   constexpr double overhang = -0.1;
   if (found.letters.empty() || std::min(found.before, found.after) < overhang * size ||

@@ -280,8 +280,7 @@ class Flow {
     }
     // A header would look like the first line of the text below it. The parts of one have one line.
     if (setting_.lines == 1 && !setting_.anew &&
-        (room_.is_header_above(left, last, setting_.leading) || room_.is_part_of_header() ||
-         room_.stands_on_frame()))
+        (room_.is_header_above(left, last, setting_.leading) || room_.is_part_of_header()))
       return false;
     // The white between two paragraphs is all that parts them.
     const double left_edge = setting_.rest_left.value_or(rows_.front().left);

@@ -209,10 +209,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field;
     if (is_slanted && !is_area)
       add_line(obstacle.box);
-    else if (const auto parts = seen_beside_title(own, obstacle.box); !is_area && !parts.empty()) {
-      for (const pdf::Rect& part : parts) add(part, false);
-      stands_on_frame_ = true;
-    } else
+    else
       add(obstacle.box, is_area);
   }
   for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
@@ -231,30 +228,6 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
                     std::abs(line.height() - it.box.height()) < similar * size_;
            });
   });
-}
-
-/// What is left of a long rule behind a text with a white ground of its own, if it is such a rule.
-std::vector<pdf::Rect> Room::seen_beside_title(const pdf::Rect& own, const pdf::Rect& rule) const {
-  constexpr double highest = 3, widest_margin = 3, shortest = 0.5;
-  if (lines_[paragraph_.lines[0]].along.x < 0.99 || rule.width() < rule.height() ||
-      rule.bottom < own.bottom || rule.top > own.top || rule.left > own.left ||
-      rule.right < own.right)
-    return {};
-  const auto is_ground = [&](const Cover& cover) {
-    const pdf::Rect& box = cover.box;
-    return cover.white && box.height() < highest * size_ && box.left <= own.left &&
-           box.right >= own.right && box.left > own.left - widest_margin * size_ &&
-           box.right < own.right + widest_margin * size_ && box.bottom < rule.bottom &&
-           box.top > rule.top;
-  };
-  const auto ground = std::ranges::find_if(page_.covers, is_ground);
-  if (ground == page_.covers.end()) return {};
-  std::vector<pdf::Rect> parts;
-  if (rule.left < ground->box.left - shortest * size_)
-    parts.push_back({rule.left, rule.bottom, ground->box.left, rule.top});
-  if (rule.right > ground->box.right + shortest * size_)
-    parts.push_back({ground->box.right, rule.bottom, rule.right, rule.top});
-  return parts;
 }
 
 /// Three long lines do not begin or end at the very same place by accident: text stays between

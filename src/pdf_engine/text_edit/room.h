@@ -34,8 +34,6 @@ class Room {
   bool is_header_above(double left, double last, double leading) const;
   /// Whether it stands at the top of the page with several others, and nothing close below them.
   bool is_part_of_header() const;
-  /// Whether it hides a part of a frame's upper line, as the title of a group does.
-  bool stands_on_frame() const { return stands_on_frame_; }
   /// Whether a text that looks the same begins there close below `last`: both would read as one.
   bool runs_into_next(double left, double last, double leading) const;
   /// Whether a line at `last` would take the blank line that parts the text from the next one.
@@ -133,7 +131,6 @@ class Room {
   bool was_touched(const pdf::Rect& core, double slack = 0) const;
   bool was_crossed(const pdf::Rect& box) const;
   bool is_underscore(const pdf::Rect& rule) const;
-  std::vector<pdf::Rect> seen_beside_title(const pdf::Rect& own, const pdf::Rect& rule) const;
   bool runs_under(const pdf::Rect& rule) const;
 
   const PageText& page_;
@@ -149,7 +146,6 @@ class Room {
   std::vector<Drawn> drawn_;  // also under the text
   pdf::Rect area_;
   double own_left_ = 0, own_right_ = 0;
-  bool stands_on_frame_ = false;
   bool has_minus_ = false;                                    // that goes with the text
   double border_left_ = -INFINITY, border_right_ = INFINITY;  // of the column that it stands in
   double next_column_ = INFINITY;                             // begins there

@@ -817,6 +817,37 @@ bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Li
   return false;
 }
 
+/// The white behind a title on the line of a frame would hide something else when it grows, such as
+/// the corner of the frame. Nor has such a title a second row.
+bool hides_more(const PageModel& model, const Paragraph& paragraph, const Line& frame,
+                const SetText::Moved& moved) {
+  if (!moved.old || moved.old->kind != Attached::Kind::Ground ||
+      !model.page.rules[moved.old->index].hides_line)
+    return false;
+  if (moved.places.size() > 1) return true;
+  constexpr double slack = 0.5;
+  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  const pdf::Rect old = content::bounds(turn, model.page.rules[moved.old->index].box);
+  const auto meet = [&](const pdf::Rect& a, const pdf::Rect& b) {
+    return a.left < b.right - slack && a.right > b.left + slack && a.bottom < b.top - slack &&
+           a.top > b.bottom + slack;
+  };
+  const auto is_hidden = [&](const pdf::Rect& on_page) {
+    const pdf::Rect box = content::bounds(turn, on_page);
+    const pdf::Rect seen{box.left - slack, box.bottom - slack, box.right + slack, box.top + slack};
+    return !meet(old, seen) && std::ranges::any_of(moved.places, [&](const pdf::Rect& place) {
+      return meet(place, seen);
+    });
+  };
+  for (size_t i = 0; i < model.lines().size(); ++i)
+    if (!model.lines()[i].hidden && is_hidden(model.lines()[i].box()) &&
+        std::ranges::find(paragraph.lines, i) == paragraph.lines.end())
+      return true;
+  return std::ranges::any_of(model.page.obstacles,
+                             [&](const Obstacle& it) { return !it.white && is_hidden(it.box); }) ||
+         std::ranges::any_of(model.page.drawings, is_hidden);
+}
+
 /// The colour behind a word begins at the edge of the column, the word a little behind that:
 /// another one in front of the row begins where the colour did.
 void align_grounds(std::vector<Row>& rows, const std::vector<Attached>& attached,
@@ -1212,7 +1243,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       return Err(EngineError(Kind::TextWouldMoveOthers));
     set.attached.push_back({std::move(attached), std::move(places)});
     if (!edit.may_overlap && edit.move.length() == 0 &&
-        runs_into_text(model, paragraph, first, set.attached.back()))
+        (runs_into_text(model, paragraph, first, set.attached.back()) ||
+         hides_more(model, paragraph, first, set.attached.back())))
       return Err(EngineError(Kind::TextWouldMoveOthers));
   }
   join_underlines(set.attached, model, paragraph, setting.size);

@@ -150,6 +150,11 @@ TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
   open("10 200 280 100 re S 1 g 30 296 40 8 re f 0 g BT /F 10 Tf 32 297 Td (Parents) Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Grandparents"}}), "");
   EXPECT_GT(texts->model().page.rules.back().box.width(), 60);
+  // That may go further than the title, but must hide nothing else.
+  open("10 200 100 100 re S 1 g 24 291 52 22 re f 0 g BT /F 10 Tf 32 297 Td (Parents) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "My parents"}}), "");
+  EXPECT_GT(texts->model().page.rules.back().box.width(), 60);
+  EXPECT_NE(apply(ChangeText{key(), "My parents", {.new_text = "Grandparents, aunts"}}), "");
 }
 
 TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {

@@ -1122,12 +1122,6 @@ TEST_F(EditPage, ShowsTheHyphenThatDividesAWord) {
   EXPECT_EQ(rows[0].letters.size() + 1, rows[0].drawn.size());
 }
 
-TEST_F(EditPage, ATitleOnTheLineOfAFrameStaysInItsGap) {
-  open("20 200 200 103 re S 1 g 80 295 70 14 re f 0 g BT /F 10 Tf 90 300 Td (Old garden) Tj ET");
-  EXPECT_EQ(rows({.new_text = "Old gardens"}).size(), 1u);
-  EXPECT_FALSE(texts->set({.new_text = "Old garden houses and more"}));
-}
-
 TEST_F(EditPage, LinesStandWhereMostSaysSo) {
   const struct {
     std::string_view what, content, text;
