@@ -113,7 +113,7 @@ void ParagraphFinder::link() {
     if (below != nothing && !cells_[u] && cells_[below] && ends_full_lines(u, below))
       cells_[below] = false;
     if (below == nothing || !fits_below(upper, lines_[below], u, below)) continue;
-    if (goes_on_in_cell(upper, lines_[below]))
+    if (goes_on_in_cell(upper, lines_[below], true))
       cells_[below] = cells_[u];
     else if (cells_[u] != cells_[below] || are_rows(upper, lines_[below]) ||
              (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
@@ -127,17 +127,20 @@ void ParagraphFinder::link() {
       entries_[previous.line].next = {i, previous.gap};
 }
 
+/// With nothing but blanks between them.
+bool ParagraphFinder::are_written_together(size_t last, size_t next) const {
+  if (last >= next) return false;
+  for (size_t i = last + 1; i < next; ++i)
+    if (!page_.glyphs[i].is_blank()) return false;
+  return true;
+}
+
 /// Tables are written cell by cell: nothing stands between two lines of one, but what stands beside
 /// them comes before the next row, which has a text in that column, too.
 bool ParagraphFinder::are_written_as_cell(const Line& upper, const Line& lower) const {
   constexpr double around = 12, same_row = 0.3, next_to = 1.2;
   const double size = upper.size;
-  const auto are_next = [&](size_t last, size_t next) {
-    if (last >= next) return false;
-    for (size_t i = last + 1; i < next; ++i)
-      if (!page_.glyphs[i].is_blank()) return false;
-    return true;
-  };
+  const auto are_next = [&](size_t last, size_t next) { return are_written_together(last, next); };
   if (!are_next(upper.glyphs.back(), lower.glyphs.front())) return false;
   const auto stands_below = [&](const Line& other) {
     return std::max(overlap(other, upper), overlap(other, lower)) > 0;
@@ -237,10 +240,21 @@ bool has_inner_capital(std::u32string_view word) {
   return false;
 }
 
+/// "... is part of the", "one, two,"
+bool ends_in_sentence(std::u32string_view text) {
+  constexpr size_t longest = 3;
+  constexpr double several = 3;
+  if (text.ends_with(U',')) return length_in_words(text) >= several;
+  const std::u32string_view word = text.substr(text.rfind(U' ') + 1);
+  return word.size() < text.size() && word.size() <= longest &&
+         std::ranges::all_of(word,
+                             [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)); });
+}
+
 /// A sentence of a cell whose lines are written one after the other.
-bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower) const {
+bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose) const {
   constexpr std::u32string_view stops = U".:;!?)";
-  constexpr double farthest = 1.6, shortest_sentence = 3, deepest = 2;
+  constexpr double farthest = 1.6, shortest_sentence = 3, long_sentence = 4, deepest = 2;
   const auto number = [&](const Line& line) { return static_cast<size_t>(&line - lines_.data()); };
   const std::u32string_view above = upper.text, below = lower.text;
   const bool is_divided = is_joinable_hyphen(above, below);
@@ -256,12 +270,17 @@ bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower) cons
   if (!is_divided && (are_words || is_name_in_program(above.substr(above.rfind(U' ') + 1)) ||
                       is_name_in_program(below.substr(0, below.find(U' ')))))
     return false;
-  return u_isULowercase(static_cast<UChar32>(below[0])) && !stops.contains(above.back()) &&
-         upper.base - lower.base < farthest * upper.size &&
+  // One as long as this needs no table around it, unless it may be a verse.
+  const bool is_sentence =
+      is_prose && length_in_words(above) >= long_sentence && figures_beside(upper) == 0 &&
+      (u_isUUppercase(static_cast<UChar32>(above[0])) || entries_[number(upper)].previous) &&
+      are_written_together(upper.glyphs.back(), lower.glyphs.front());
+  return (u_isULowercase(static_cast<UChar32>(below[0])) || ends_in_sentence(above)) &&
+         !stops.contains(above.back()) && upper.base - lower.base < farthest * upper.size &&
          (shares_place(upper, lower) || hangs_behind_marker(upper, lower) || is_indented) &&
          !is_figure(upper) && !is_formula(number(upper)) &&
-         (is_word || !is_formula(number(lower))) && are_written_as_cell(upper, lower) &&
-         !had_room_in_cell(upper, lower);
+         (is_word || !is_formula(number(lower))) &&
+         (is_sentence || are_written_as_cell(upper, lower)) && !had_room_in_cell(upper, lower);
 }
 
 /// The mark of a footnote, a little apart from its word, lies between two lines.

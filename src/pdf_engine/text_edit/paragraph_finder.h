@@ -93,10 +93,11 @@ class ParagraphFinder {
   bool is_in_column(const Line& line) const;
   bool is_cell(const Line& line) const;
   void link();
+  bool are_written_together(size_t last, size_t next) const;
   bool are_written_as_cell(const Line& upper, const Line& lower) const;
   bool had_room_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_place(const Line& a, const Line& b);
-  bool goes_on_in_cell(const Line& upper, const Line& lower) const;
+  bool goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose = false) const;
   static bool is_raised_figure(const Line& line, const Line& other);
   bool is_footnote(const Line& line) const;
   bool ends_full_lines(size_t above, size_t last) const;

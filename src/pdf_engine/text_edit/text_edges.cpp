@@ -358,6 +358,14 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
   if (paragraph.alignment == Alignment::Center && count > 2 &&
       2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
     paragraph.ends_early.assign(count, true);
+  // Sentences of cells go on below, wherever.
+  constexpr double shortest = 3;
+  for (size_t i = 0; i + 1 < count; ++i) {
+    const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
+    if (paragraph.ends_early[i] && length_in_words(line.text) >= shortest &&
+        (is_letter(line.text.back()) || line.text.ends_with(U',')) && goes_on_in_cell(line, next))
+      paragraph.ends_early[i] = false;
+  }
 }
 
 /// Prose in a narrower column than the texts around it: no line had room for the next word beside

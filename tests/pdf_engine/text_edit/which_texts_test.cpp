@@ -541,6 +541,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "test "
        "that we) Tj 0 -12 Td (ran today) Tj ET",
        "The first test that we ran today"},
+      {"a name with a blank of its own and one of the sentence at each side",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (Go to ) Tj /M 10 Tf 1 0 0 1 46.68 300 Tm ( park ) Tj "
+       "/F 10 Tf 1 0 0 1 82.68 300 Tm ( and call) Tj 1 0 0 1 20 280 Tm (See) Tj "
+       "1 0 0 1 85.46 280 Tm (and) Tj 1 0 0 1 85.46 270 Tm (or) Tj ET",
+       "Go to park and call"},
       {"a cell whose line ended although the next word had room",
        "BT /F 10 Tf 1 0 0 1 20 300 Tm (get: no) Tj 1 0 0 1 20 288 Tm (put: yes) Tj "
        "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (another long test) Tj "
