@@ -1334,8 +1334,21 @@ Word& RowBuilder::open_word(char32_t first) {
 double RowBuilder::usual_gap(bool joined) const {
   if (const double cell = lines_[paragraph_.lines[line_]].cell; cell > 0 && !joined) return cell;
   // Letters that are spread out stand off from blanks, too.
+  const auto& row = rows_.back().words;
+  const auto shown_of = [&](const Letter& letter) {
+    return letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
+  };
+  const auto is_fixed = [&](size_t shown) {
+    return letters_.look_of(*page_.shown[shown].state.font).generic ==
+           pdf::fonts::GenericClass::Monospace;
+  };
+  // The one in front of a name in typewriter letters belongs to the text around it.
+  size_t shown = shown_;
+  if (row.size() > 1 && !row[row.size() - 2].letters.empty() && is_fixed(shown_))
+    if (const size_t before = shown_of(row[row.size() - 2].letters.back()); !is_fixed(before))
+      shown = before;
   const double blank =
-      joined ? 0 : letters_.blank(shown_, style_) + 2 * spread_of(page_, page_.shown[shown_]);
+      joined ? 0 : letters_.blank(shown, style_) + 2 * spread_of(page_, page_.shown[shown]);
   constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
   // Beside the signs of a formula they are narrower than between words.
@@ -1350,13 +1363,11 @@ double RowBuilder::usual_gap(bool joined) const {
   // Those of a typewriter are wider than others in the same line.
   const auto& font = page_.shown[shown_].state.font;
   const auto is_of_font = [&](const Letter& letter) {
-    const size_t shown = letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
-    return page_.shown[shown].state.font == font;
+    return page_.shown[shown_of(letter)].state.font == font;
   };
-  const auto& row = rows_.back().words;
-  const bool is_typewriter =
-      letters_.look_of(*font).generic == pdf::fonts::GenericClass::Monospace && row.size() > 1 &&
-      !row[row.size() - 2].letters.empty() && is_of_font(row[row.size() - 2].letters.back());
+  const bool is_typewriter = is_fixed(shown_) && row.size() > 1 &&
+                             !row[row.size() - 2].letters.empty() &&
+                             is_of_font(row[row.size() - 2].letters.back());
   std::vector<double> gaps;
   bool is_behind_stop = false;  // the last one
   const std::vector<Word>& words = old_words_[line_];

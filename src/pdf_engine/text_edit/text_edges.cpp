@@ -234,7 +234,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   const auto [nearest, farthest] = std::minmax_element(ends.begin(), own - 1);
   const bool ends_in_hyphens =
       count > 2 && *farthest - *nearest < hanging * size && has_divided_word(paragraph);
-  if (ends_in_hyphens) own_edge = *nearest, own_same = count - 1;
+  if (ends_in_hyphens && own_same + 1 < count) own_edge = *nearest;
   const auto agreeing = std::count_if(own, ends.end(), [&, at = own_edge](double other) {
     return std::abs(other - at) <= 0.06 * size;
   });

@@ -523,6 +523,10 @@ TEST_F(EditPage, WordsTakeNoWideGapsFromTheNextLine) {
       std::ranges::find(letters, text.find("clocks"), [](auto& it) { return it.start; });
   ASSERT_GT(next - letters.begin(), 0);
   EXPECT_LT(next->x - std::prev(next)->right, 3);
+  // Nor one of a typewriter, from what stands behind them.
+  open("BT /F 10 Tf 20 300 Td (Name:) Tj 33.5 0 Td /M 10 Tf (string) Tj ET");
+  const auto label = need(texts->set({.new_text = "Name string"})).rows.at(0).letters;
+  EXPECT_NEAR(label.at(4).x - label[3].right, 2.8, 0.1);
 }
 
 TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
