@@ -178,6 +178,8 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (words.contains(first + U'-' + other)) return true;
       return std::nullopt;
     };
+    // "Parame-" and "ter(1)".
+    second = second.substr(0, second.find(U'('));
     if (const auto told = told_by(*known)) return *told;
     // "d'an-" and "nees", "src:debian-" and "policy": the word begins behind the sign.
     if (const size_t sign = first.find_last_of(U"'\u2019:/"); sign != first.npos) {
@@ -187,7 +189,8 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     // "y_req-" and "y_pic2h" is a difference.
     constexpr std::u32string_view signs = U"_+=*<>0123456789";
     if (last_word(line.text).find_first_of(signs) != line.text.npos ||
-        first_word(next.text).find_first_of(signs) != next.text.npos)
+        first_word(next.text).substr(0, next.text.find(U'(')).find_first_of(signs) !=
+            next.text.npos)
       return true;
     if (u_isUUppercase(static_cast<UChar32>(next.text.front()))) {
       if (!more) more = words_of_more_pages();
@@ -251,7 +254,10 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
   // Only a word that stands elsewhere tells "WITHOUT" from "HOME-MADE".
   const auto is_divided = [&](const Line& line, const Line& next) {
     if (!known) add_words(lines, known.emplace());
-    const std::u32string word = plain(last_word(line.text)) + plain(first_word(next.text));
+    // "os.ex-" and "ecute)"
+    std::u32string word = plain(last_word(line.text));
+    word.erase(0, word.find_last_of(U"./:") + 1);
+    word += plain(first_word(next.text));
     if (!known->contains(word) && !more) more = words_of_more_pages();
     return known->contains(word) || more->contains(word);
   };
@@ -278,9 +284,11 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
         // No part of an address begins with one: "example.org/-" and "list".
-        line.has_own_hyphen = !line.text.ends_with(U"/-") &&
-                              (is_code_in_sentence(page, line, next) ||
-                               belongs(line, next, paragraph.alignment != Alignment::Justify));
+        line.has_own_hyphen =
+            !line.text.ends_with(U"/-") &&
+            (is_code_in_sentence(page, line, next)
+                 ? !is_divided(line, next)
+                 : belongs(line, next, paragraph.alignment != Alignment::Justify));
     }
   return divides_words();
 }

@@ -282,8 +282,7 @@ class Flow {
     }
     // A header would look like the first line of the text below it. The parts of one have one line.
     if (setting_.lines == 1 && !setting_.anew &&
-        (room_.is_header_above(left, last, setting_.leading) ||
-         (setting_.alignment == Alignment::Center && room_.is_part_of_header())))
+        (room_.is_header_above(left, last, setting_.leading) || room_.is_part_of_header()))
       return false;
     // The white between two paragraphs is all that parts them.
     const double left_edge = setting_.rest_left.value_or(rows_.front().left);
@@ -1182,10 +1181,11 @@ class Flow {
 
   void align(Row& row, double end) const {
     double left = row.left, right = row.right, shift = 0;
-    // One that was typed has no place of its own yet.
-    const bool is_title =
-        setting_.alignment == Alignment::Center && !setting_.wraps && row.right > row.left;
-    if (setting_.anew || (row.index == nothing && !is_title))
+    // One that was typed has no place of its own yet, or that of the row above.
+    const bool is_below = ((setting_.alignment == Alignment::Center && !setting_.wraps) ||
+                           setting_.alignment == Alignment::Right) &&
+                          row.right > row.left;
+    if (setting_.anew || (row.index == nothing && !is_below))
       left = setting_.left, right = setting_.right;
     if (setting_.alignment == Alignment::Center)
       shift = (left + right) / 2 - (row.words.front().left + end) / 2;
@@ -1200,6 +1200,10 @@ class Flow {
     while (first < end && !row.words[first].is_new) ++first;
     while (end > first && !row.words[end - 1].is_new) --end;
     if (first == end || row.index == nothing) return false;
+    // The first ones have gone to the row above.
+    constexpr double exact = 0.05;
+    if (part.first == 0 && first > 0 && row.words[0].left > row.left + exact * setting_.size)
+      return false;
     double x = first > part.first ? row.words[first - 1].left + row.words[first - 1].width
                : first == 0       ? row.left
                                   : row.words[first].left;
