@@ -858,11 +858,20 @@ void align_grounds(std::vector<Row>& rows, const std::vector<Attached>& attached
     return 0.;
   };
   for (Row& row : rows) {
-    if (!row.changed || row.index == nothing || row.words.empty()) continue;
+    if (!row.changed || row.words.empty()) continue;
     const Letter& first = row.words.front().letters.front();
     const Word& last = row.words.back();
+    // A new row begins where one of the others does.
+    constexpr double exact = 0.05;
+    const auto line = row.index != nothing
+                          ? paragraph.lines.begin() + static_cast<long>(row.index)
+                          : std::ranges::find_if(paragraph.lines, [&](size_t it) {
+                              return std::abs(model.lines()[it].left - row.words.front().left) <
+                                     exact * setting.size;
+                            });
+    if (line == paragraph.lines.end()) continue;
     const double by = before(first.glyph == nothing ? first.anchor : first.glyph) -
-                      before(model.lines()[paragraph.lines[row.index]].glyphs.front());
+                      before(model.lines()[*line].glyphs.front());
     if (by > 0 && last.left + last.width + by > setting.right) continue;
     for (Word& word : row.words) word.left += by;
   }

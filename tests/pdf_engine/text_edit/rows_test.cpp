@@ -115,7 +115,7 @@ TEST_F(EditPage, WideGapsAroundNamesAndFiguresFillNoLine) {
   EXPECT_THAT(rows({.new_text = "The block of large memory that was taken for it by all of the "
                                 "others and the house by get or take or have"}),
               ElementsAre(::testing::StartsWith("20 100 "), ::testing::StartsWith("20 112 "),
-                          ::testing::StartsWith("20 124 ")));
+                          "24 124 get or take or have"));
   // Other rows of the table end where this one does.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (DS18, DS1920 temperature) Tj T* (sensors.) Tj 0 -20 Td (DS20 "
