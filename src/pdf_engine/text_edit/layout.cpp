@@ -504,8 +504,9 @@ class Flow {
         return true;
       }
     const long number = &row - rows_.data();
-    if (!setting_.division || ends_text || used + too_wide * gaps > width ||
-        static_cast<size_t>(number) == way_.whole_row ||
+    // "non-realtime" has a hyphen already.
+    if (!setting_.division || ends_text || row.words[end - 1].goes_on ||
+        used + too_wide * gaps > width || static_cast<size_t>(number) == way_.whole_row ||
         (ends_divided(number - 1) && ends_divided(number - 2)))
       return false;
     const std::vector<size_t> places = setting_.division->places_in(word.text);
