@@ -6,6 +6,16 @@
 #include <cmath>
 
 namespace pdf_editor::text_edit {
+namespace {
+
+/// A number, or what a sheet shows where there is none.
+bool is_value(const Line& line) {
+  constexpr std::u32string_view errors[] = {U"#VALUE!", U"#DIV/0!", U"#N/A",  U"#NAME?",
+                                            U"#REF!",   U"#NUM!",   U"#NULL!"};
+  return is_figure(line) || std::ranges::find(errors, line.text) != std::end(errors);
+}
+
+}  // namespace
 
 /// Of a line that was changed by itself.
 const std::string& ParagraphFinder::noted_alignment(const Line& line) const {
@@ -305,7 +315,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   if (runs_across_page(page_, line) || is_in_even_columns(line, true)) return;
   // Formulas consist of signs, too, but are longer.
   constexpr double longest_number = 15;
-  const bool is_number = is_figure(line) && line.right - line.left < longest_number * line.size;
+  const bool is_number = is_value(line) && line.right - line.left < longest_number * line.size;
   if (is_number && has_unit_behind(line)) {
     paragraph.alignment = Alignment::Right;
     return;
@@ -403,16 +413,16 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Program code ends anywhere.
     const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
                             !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
-    heads_figures |= ends_there && is_figure(other);
+    heads_figures |= ends_there && is_value(other);
     if (ends_there && entries_[i].is_typewriter == is_typewriter)
       rights.add(distance), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
     // Numbers below each other tell more than the head of their column, and than what goes on in
     // the next one.
     const bool goes_on = other.right > line.right + 2 * line.size;
-    if (is_number && is_figure(other) && left > apart && !goes_on)
+    if (is_number && is_value(other) && left > apart && !goes_on)
       ++(right <= exact ? figures_end : figures_differ);
-    has_twin |= left <= exact && right <= exact && is_figure(other);
-    begins_as_number |= left <= exact && right > apart && is_figure(other);
+    has_twin |= left <= exact && right <= exact && is_value(other);
+    begins_as_number |= left <= exact && right > apart && is_value(other);
     // Bullets of inner items stand anywhere.
     constexpr double small = 0.8;
     const bool is_sign = other.glyphs.size() == 1 && other.size < small * line.size &&
@@ -510,7 +520,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
            (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
            (is_weak && lefts.sum() == 0 &&
             (begins_address ||
-             ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
+             (((!is_number && rights.sum() > centres.sum()) || is_heading_of_all) &&
+              begins_page(line)))))
     paragraph.alignment = Alignment::Left;
   else if (figures_end > 2 * figures_differ && lefts.sum() == 0 &&
            (rights.next > 0 || figures_end > 1))
@@ -537,7 +548,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   else if (is_weak && is_indented_from_column(line))
     paragraph.alignment = Alignment::Left;
   // Words of a program end below others by accident, and several have cells of their own.
-  else if (rights.sum() > 0 && rights.sum() >= centres.sum() && is_typewriter && !is_figure(line) &&
+  else if (rights.sum() > 0 && rights.sum() >= centres.sum() && is_typewriter && !is_value(line) &&
            (rights.next <= one_neighbour || line.text.find(U' ') != line.text.npos))
     paragraph.alignment = Alignment::Left;
   // One far away ends there by accident, unless the line stands at the right,
@@ -596,8 +607,15 @@ bool ParagraphFinder::is_nearly_in_middle(const Line& line) const {
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect area = content::bounds(turn, page_.area);
   const double off_centre = (line.left + line.right - area.left - area.right) / 2;
+  // What has a sign before it, or a box below it, begins there on purpose.
   return line.right - line.left < widest * area.width() &&
          std::abs(off_centre) < about * area.width() &&
+         (u_isalnum(static_cast<UChar32>(line.text[0])) || line.text[0] == U'(') &&
+         std::ranges::none_of(page_.obstacles,
+                              [&](const Obstacle& it) {
+                                const double left = content::bounds(turn, it.box).left;
+                                return std::abs(left - line.left) < exact * line.size;
+                              }) &&
          std::ranges::none_of(lines_, [&](const Line& other) {
            return &other != &line && same_frame(line, other) && !other.hidden &&
                   (std::abs(other.left - line.left) < exact * line.size ||
