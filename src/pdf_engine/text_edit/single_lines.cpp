@@ -76,6 +76,21 @@ bool ParagraphFinder::is_middle_of_page(const Line& line) const {
          });
 }
 
+/// Headers and footers stand between the margins, wherever these are.
+bool ParagraphFinder::is_middle_of_texts(const Line& line) const {
+  constexpr double exact = 0.02, shortest = 20;
+  double left = INFINITY, right = -INFINITY;
+  bool is_above = true, is_below = true;
+  for (const Line& other : lines_) {
+    if (&other == &line || !same_frame(line, other) || other.hidden) continue;
+    left = std::min(left, other.left), right = std::max(right, other.right);
+    is_above &= other.base < line.base + 0.5 * line.size;
+    is_below &= other.base > line.base - 0.5 * line.size;
+  }
+  return (is_above || is_below) && right - left > shortest * line.size &&
+         std::abs(left + right - line.left - line.right) < 2 * exact * line.size;
+}
+
 /// Where a long line above or below it does, or another text of the header and the footer.
 bool ParagraphFinder::begins_at_rule(const Line& line) const {
   constexpr double farthest = 6, exact = 0.03, shortest = 10;
@@ -562,6 +577,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   else if (centres.sum() > 1 && !is_full)
     paragraph.alignment = Alignment::Center;
   else if (lefts.sum() == 0 && (is_middle_as_its_row(line) || is_in_even_row(line, 3)))
+    paragraph.alignment = Alignment::Center;
+  else if (says_nothing && is_middle_of_texts(line))
     paragraph.alignment = Alignment::Center;
   else if (lefts.sum() == 0)
     paragraph.alignment =
