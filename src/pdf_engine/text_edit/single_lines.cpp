@@ -620,7 +620,7 @@ bool ParagraphFinder::heads_entries(const Line& line) const {
 /// By itself in its row, begins where no other text does, and has about as much room on both sides:
 /// the margins of the page are not equally wide, or the line has a blank at its end.
 bool ParagraphFinder::is_nearly_in_middle(const Line& line) const {
-  constexpr double widest = 0.4, about = 0.04, exact = 0.1;
+  constexpr double widest = 0.4, about = 0.04, exact = 0.1, close = 4;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect area = content::bounds(turn, page_.area);
   const double off_centre = (line.left + line.right - area.left - area.right) / 2;
@@ -628,11 +628,15 @@ bool ParagraphFinder::is_nearly_in_middle(const Line& line) const {
   return line.right - line.left < widest * area.width() &&
          std::abs(off_centre) < about * area.width() &&
          (u_isalnum(static_cast<UChar32>(line.text[0])) || line.text[0] == U'(') &&
-         std::ranges::none_of(page_.obstacles,
-                              [&](const Obstacle& it) {
-                                const double left = content::bounds(turn, it.box).left;
-                                return std::abs(left - line.left) < exact * line.size;
-                              }) &&
+         std::ranges::none_of(
+             page_.obstacles,
+             [&](const Obstacle& it) {
+               const pdf::Rect box = content::bounds(turn, it.box);
+               const bool is_underline = box.width() > box.height() && box.right < line.right + 1;
+               return !is_underline && std::abs(box.left - line.left) < exact * line.size &&
+                      box.top > line.base - close * line.size &&
+                      box.bottom < line.base + close * line.size;
+             }) &&
          std::ranges::none_of(lines_, [&](const Line& other) {
            return &other != &line && same_frame(line, other) && !other.hidden &&
                   (std::abs(other.left - line.left) < exact * line.size ||
