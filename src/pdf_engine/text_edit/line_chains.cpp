@@ -278,7 +278,7 @@ bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool
   return (u_isULowercase(static_cast<UChar32>(below[0])) || ends_in_sentence(above)) &&
          !stops.contains(above.back()) && upper.base - lower.base < farthest * upper.size &&
          (shares_place(upper, lower) || hangs_behind_marker(upper, lower) || is_indented) &&
-         !is_figure(upper) && !is_formula(number(upper)) &&
+         !is_figure(upper) && !is_formula(number(upper)) && !are_cut_off(upper, lower) &&
          (is_word || !is_formula(number(lower))) &&
          (is_sentence || are_written_as_cell(upper, lower)) && !had_room_in_cell(upper, lower);
 }
