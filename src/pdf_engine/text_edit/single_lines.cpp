@@ -529,10 +529,18 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const Line* label = is_long ? text_before(line) : nullptr;
   const bool is_behind_label = label && line.left - label->right < 1.5 * line.size;
   const bool says_nothing = lefts.sum() + rights.sum() + centres.sum() == 0 && !is_centred;
+  // At the very left, a few texts end at one place by accident, but not the names of fields.
+  const double from_edge = (line.left - area.left) / area.width();
+  constexpr double middle = 0.5, at_left = 0.25;
+  const int ends_by_accident = from_edge > middle ? 0
+                               : from_edge > at_left || is_number || line.text.ends_with(U':')
+                                   ? 1
+                                   : several_begin;
   if (is_amount || (is_number && has_twin && says_nothing && is_among_numbers_at_right(line)))
     paragraph.alignment = Alignment::Right;
   else if (is_full || is_leftmost || is_behind_label ||
-           (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
+           (is_repeated && !is_number && centres.sum() == 0 && rights.next <= one_neighbour &&
+            !is_middle_as_its_row(line)) ||
            (is_weak && lefts.sum() == 0 &&
             (begins_address ||
              (((!is_number && rights.sum() > centres.sum()) || is_heading_of_all) &&
@@ -571,8 +579,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
            rights.others <= one_far_away && centres.sum() <= rights.sum())
     paragraph.alignment = Alignment::Left;
   // or others begin near its own beginning.
-  else if (rights.sum() > (line.left < (area.left + area.right) / 2 ? 1 : 0) &&
-           rights.sum() >= centres.sum())
+  else if (rights.sum() > ends_by_accident && rights.sum() >= centres.sum())
     paragraph.alignment = Alignment::Right;
   else if (centres.sum() > 1 && !is_full)
     paragraph.alignment = Alignment::Center;
@@ -709,7 +716,7 @@ bool ParagraphFinder::has_number_at_right(const Line& line) const {
 /// Another one begins at the same place, or a line below where its words do. Or it has a sign
 /// that nothing else has.
 bool ParagraphFinder::is_item(const Line& line) const {
-  constexpr double around = 5;
+  constexpr double around = 5, directly = 1.6;
   constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
   if (has_number_at_right(line)) return true;
   return has_marker(line) &&
@@ -717,7 +724,10 @@ bool ParagraphFinder::is_item(const Line& line) const {
           std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
             const Line& other = lines_[i];
             return &other != &line && same_frame(line, other) &&
-                   ((has_marker(other) && std::abs(other.left - line.left) < 0.05 * line.size) ||
+                   // Those of an inner list begin further in.
+                   ((has_marker(other) &&
+                     (std::abs(other.left - line.left) < 0.05 * line.size ||
+                      std::abs(other.base - line.base) < directly * line.size)) ||
                     (other.base < line.base && hangs_behind_marker(line, other)));
           }));
 }

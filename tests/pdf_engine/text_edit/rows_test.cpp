@@ -1150,6 +1150,14 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
       {"an error that a sheet shows above a number",
        "BT /F 10 Tf 20 300 Td (#VALUE!) Tj 0 -12 Td (#VALUE!) Tj 35.57 -12 Td (9) Tj ET", "#VALUE!",
        Alignment::Right},
+      {"a word far below another one that ends there",
+       "BT /F 10 Tf 20 300 Td (Old garden) Tj 18.34 -60 Td (garden) Tj -18.34 -60 Td (Old house) "
+       "Tj "
+       "ET",
+       "garden", Alignment::Left},
+      {"an item of an inner list",
+       "BT /F 10 Tf 20 300 Td (1. The old garden) Tj 56.71 -12 Td (a. two) Tj ET", "a. two",
+       Alignment::Left},
       {"a closing line, nearly in the middle of the page",
        "BT /F 10 Tf 20 300 Td (It was a bright cold day in April) Tj 96 -40 Td (Kind regards) Tj "
        "ET",
