@@ -1201,6 +1201,12 @@ TEST_F(EditPage, ExponentsStayWithTheirUnit) {
   EXPECT_THAT(set[1], ::testing::HasSubstr(" s -1 "));
 }
 
+TEST_F(EditPage, ANumberedTitleAtTheRightStaysThere) {
+  open("BT /F 10 Tf 150 300 Td (7.2. Old garden houses) Tj 72.82 -12 Td (garden) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Right);
+}
+
 TEST_F(EditPage, EqualNumbersStayAtTheEndOfTheirCells) {
   std::string content = "1 w 20 100 m 20 350 l 100 100 m 100 350 l S BT /F 10 Tf 75.5 320 Td ";
   for (int i = 0; i < 5; ++i) content += "(0.05) Tj 0 -12 Td ";
