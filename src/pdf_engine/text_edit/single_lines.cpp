@@ -627,7 +627,8 @@ bool ParagraphFinder::heads_entries(const Line& line) const {
 /// By itself in its row, begins where no other text does, and has about as much room on both sides:
 /// the margins of the page are not equally wide, or the line has a blank at its end.
 bool ParagraphFinder::is_nearly_in_middle(const Line& line) const {
-  constexpr double widest = 0.4, about = 0.04, exact = 0.1, close = 4;
+  constexpr double about = 0.04, exact = 0.1, close = 4;
+  const double widest = lines_.size() == 1 ? 0.55 : 0.4;  // a title page may have nothing else
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect area = content::bounds(turn, page_.area);
   const double off_centre = (line.left + line.right - area.left - area.right) / 2;
