@@ -593,9 +593,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
          (is_at_right_margin(line, area, 0.6 * line.size) || ends_behind_ragged(line, area))) ||
                 ((has_twin || is_number) && ends_cell(line, cell_left, cell_right))
             ? Alignment::Right
-        : is_number && is_sheet_                    ? Alignment::Right
-        : says_nothing && is_nearly_in_middle(line) ? Alignment::Center
-                                                    : alignment_at_rule(line);
+        : is_number && (is_sheet_ || stands_off_head(line, highest)) ? Alignment::Right
+        : says_nothing && is_nearly_in_middle(line)                  ? Alignment::Center
+                                                                     : alignment_at_rule(line);
   // A word at the left wall of a wide cell ends where the one above it does by accident.
   constexpr double wide = 4, margin = 0.7;
   if (paragraph.alignment == Alignment::Right && !is_number && !heads_figures &&
@@ -622,6 +622,20 @@ bool ParagraphFinder::heads_entries(const Line& line) const {
   return !is_figure(line) &&
          std::ranges::any_of(near(line.base, line.base, exact * line.size), stands_behind) &&
          std::ranges::any_of(near(line.base, line.base, farthest * line.size), is_entry);
+}
+
+/// Numbers at the left begin where the name of their column does. `highest` is the base of the
+/// first of them.
+bool ParagraphFinder::stands_off_head(const Line& line, double highest) const {
+  constexpr double directly = 2.6, longest = 12, clearly = 0.5;
+  const auto is_digit = [](char32_t c) { return c >= U'0' && c <= U'9'; };
+  if (std::ranges::none_of(line.text, is_digit)) return false;  // a blank to fill in
+  return std::ranges::any_of(near(highest, highest, directly * line.size), [&](size_t i) {
+    const Line& head = lines_[i];
+    return head.base > highest + 0.5 * line.size && same_frame(line, head) && !is_value(head) &&
+           overlap(line, head) > 0 && head.right - head.left < longest * line.size &&
+           head.left < line.left - clearly * line.size;
+  });
 }
 
 /// By itself in its row, begins where no other text does, and has about as much room on both sides:

@@ -1158,6 +1158,9 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
       {"an item of an inner list",
        "BT /F 10 Tf 20 300 Td (1. The old garden) Tj 56.71 -12 Td (a. two) Tj ET", "a. two",
        Alignment::Left},
+      {"numbers of one length, away from where the name of their column begins",
+       "BT /F 10 Tf 20 300 Td (Old garden) Tj 48 -12 Td (1) Tj 0 -12 Td (2) Tj ET", "2",
+       Alignment::Right},
       {"a closing line, nearly in the middle of the page",
        "BT /F 10 Tf 20 300 Td (It was a bright cold day in April) Tj 96 -40 Td (Kind regards) Tj "
        "ET",
