@@ -331,6 +331,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   };
   Votes lefts, rights, centres;
   bool begins_block = false, begins_address = false;
+  bool begins_below = false;  // at the same place as a line not far above
   size_t figures_end = 0, figures_differ = 0;
   // The same word stands above or below.
   bool is_repeated = false;
@@ -361,6 +362,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     const bool is_next = std::abs(other.base - line.base) < 2 * line.size;
     begins_block |= left < 0.1 * line.size && is_next;
     begins_address |= left < 0.1 * line.size && is_next && right > apart && right > 2 * left;
+    begins_below |= left < 0.01 * line.size && right > apart && other.base > line.base &&
+                    other.base < line.base + 4 * line.size;
     if (overlap(line, other) <= 0) continue;
     // Both lines fill the column. A large title is as long by accident.
     constexpr double large = 1.5;
@@ -393,8 +396,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Two that are nearly as long as each other have one middle exactly.
     const double middle = (other.left + other.right) / 2;
     const bool is_alike = left > 0.03 * line.size && std::abs(middle - centre) < 0.1 * left;
-    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign && !is_item(other) &&
-        !has_picture_before(other))
+    // A command among prose shares it by accident.
+    const bool is_prose = is_typewriter && !entries_[i].is_typewriter &&
+                          other.right - other.left > shortest_full * line.size;
+    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign && !is_prose &&
+        !is_item(other) && !has_picture_before(other))
       centres.add(line, other);
     column_left = std::min(column_left, other.left);
     column_right = std::max(column_right, other.right);
@@ -426,6 +432,12 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   constexpr int several_begin = 4;
   // But hardly at the very middle of the page.
   const bool is_exact = is_middle(area.left, area.right, 0.01 * line.size) && lefts.next == 0;
+  // The name below "Yours sincerely," is near the middle by accident.
+  if (is_centred && begins_below && centres.next == 0 && rights.sum() == 0 &&
+      std::abs((area.left + area.right) / 2 - centre) > 0.01 * line.size) {
+    paragraph.alignment = Alignment::Left;
+    return;
+  }
   if (is_centred) centres.next += lefts.sum() >= several_begin && !is_exact ? 3 : 6;
   if (lefts.sum() + rights.sum() + centres.sum() == 0 && is_middle_of_shape(line)) {
     paragraph.alignment = Alignment::Center;
@@ -474,7 +486,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
            (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
            (is_weak && lefts.sum() == 0 &&
             (begins_address ||
-             ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
+             (figures_end == 0 && (rights.sum() > centres.sum() || is_heading_of_all) &&
+              begins_page(line)))))
     paragraph.alignment = Alignment::Left;
   else if (figures_end > 2 * figures_differ && lefts.sum() == 0 &&
            (rights.next > 0 || figures_end > 1))
