@@ -629,15 +629,25 @@ bool ParagraphFinder::has_number_at_right(const Line& line) const {
 /// Another one begins at the same place, or a line below where its words do. Or it has a sign
 /// that nothing else has.
 bool ParagraphFinder::is_item(const Line& line) const {
-  constexpr double around = 5;
+  constexpr double around = 5, directly = 1.6;
   constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
   if (has_number_at_right(line)) return true;
+  // The bullet of inner lists is an "o" of another font.
+  constexpr double closest = 2;
+  constexpr size_t shortest = 3;
+  const Line* sign = text_before(line);
+  if (sign && sign->text == U"o" && line.text.size() >= shortest && is_letter(line.text[0]) &&
+      line.left - sign->right < closest * line.size && !text_before(*sign))
+    return true;
   return has_marker(line) &&
          (bullets.find(line.text[0]) != bullets.npos ||
           std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
             const Line& other = lines_[i];
             return &other != &line && same_frame(line, other) &&
                    ((has_marker(other) && std::abs(other.left - line.left) < 0.05 * line.size) ||
+                    // The first of an inner list.
+                    (has_marker(other) && other.left < line.left - 0.5 * line.size &&
+                     other.base > line.base && other.base < line.base + directly * line.size) ||
                     (other.base < line.base && hangs_behind_marker(line, other)));
           }));
 }

@@ -295,6 +295,14 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
        "test two", "test two, three and four"},
+      {"a row with wide gaps, above which some words would stand by themselves",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks) Tj "
+       "45 0 Td (\\(x, y\\)) Tj 40 0 Td (\\)) Tj -85 -12 Td (slipped through the doors. It was a "
+       "bright) Tj T* (day) Tj ET",
+       "It was a bright cold day in April, and the clocks (x, y) )\nslipped through the doors. It "
+       "was a bright day",
+       "It was a bright cold and new day in April, and the clocks (x, y) )\nslipped through the "
+       "doors. It was a bright day"},
       {"the edge of a column of figures, whose rows are far apart",
        "BT /F 10 Tf 209.98 340 Td (90.00) Tj 39.44 0 Td (270.00) Tj -39.44 -20 Td (90.00) Tj 45 0 "
        "Td (18.00) Tj -45 -20 Td (90.00) Tj 39.44 0 Td (120.00) Tj -39.44 -20 Td (90.00) Tj 39.44 "

@@ -921,6 +921,15 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "BT /F 10 Tf 20 380 Td (It was a bright cold day in April, and the clocks) Tj 96.38 -50 Td "
        "(Yours truly,) Tj 0 -30 Td (Winston Smith) Tj ET",
        "Winston Smith"},
+      {"the only item of an inner list, which ends where another text does",
+       "BT /F 10 Tf 90 360 Td (2. Item) Tj 82 -14 Td (Item 3.1.1) Tj -82 -14 Td (3. Item) Tj 36 "
+       "-14 Td (a. Item) Tj 38.22 -14 Td (i. Item 3.1.1) Tj -74.22 -14 Td (4. Item) Tj ET",
+       "i. Item 3.1.1"},
+      {"behind the bullet of an inner list",
+       "BT /F 10 Tf 90 360 Td (2. Item) Tj /M 10 Tf 30 -14 Td (o) Tj /F 10 Tf 24 0 Td (Item 2.1) "
+       "Tj -54 -14 Td (3. Item) Tj 42.88 -14 Td (a. Item 2.1) Tj 0 -14 Td (b. Item 2.2) Tj -42.88 "
+       "-14 Td (4. Item) Tj ET",
+       "Item 2.1"},
       {"a command among prose",
        "BT /F 10 Tf 20 314 Td (It was a bright cold day in April, and the) Tj /M 8 Tf 46.47 -14 Td "
        "(run it --with all) Tj 0 -60 Td (run) Tj /F 10 Tf -46.47 -30 Td (It was a bright cold day "
