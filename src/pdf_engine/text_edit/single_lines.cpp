@@ -716,9 +716,10 @@ bool ParagraphFinder::is_item(const Line& line) const {
             const Line& other = lines_[i];
             return &other != &line && same_frame(line, other) &&
                    ((has_marker(other) && std::abs(other.left - line.left) < 0.05 * line.size) ||
-                    // The first of an inner list.
-                    (has_marker(other) && other.left < line.left - 0.5 * line.size &&
-                     other.base > line.base && other.base < line.base + directly * line.size) ||
+                    // "i." below "a.": the first of an inner list.
+                    (is_letter(line.text[0]) && has_marker(other) &&
+                     other.left < line.left - 0.5 * line.size && other.base > line.base &&
+                     other.base < line.base + directly * line.size) ||
                     (other.base < line.base && hangs_behind_marker(line, other)));
           }));
 }
