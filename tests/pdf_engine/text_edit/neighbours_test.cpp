@@ -350,6 +350,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
   }
 }
 
+TEST_F(EditPage, LettersStayWhereSomethingIsPaintedThroughThem) {
+  open("q BT /F 10 Tf 7 Tr 20 300 Td (one) Tj ET 20 295 20 15 re f Q");
+  EXPECT_TRUE(texts->set({.new_text = "on"}));
+  EXPECT_FALSE(texts->set({.new_text = "one and more"}));
+}
+
 TEST_F(EditPage, TakesTheRoomThatIsThere) {
   const struct {
     std::string_view what, content, before, after, places;
