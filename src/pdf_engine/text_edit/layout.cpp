@@ -396,6 +396,12 @@ class Flow {
 
   // --- From row to row ---------------------------------------------------------------------------
 
+  double width_of_carried() const {
+    double width = 0;
+    for (const Word& word : carried_) width += word.gap + word.width;
+    return width;
+  }
+
   /// All that came in went on to the next row.
   bool is_as_before(const Row& row) const {
     size_t letters = 0;
@@ -451,6 +457,10 @@ class Flow {
         const Word& last = carried_.back();
         if (!row.ends_early && needs_row &&
             (last.goes_on || last.letters.back().character == nothing))
+          return Err(LayoutError::NoRoom);
+        // So would a word or two in the middle of a paragraph.
+        if (!row.ends_early && needs_row && !setting_.may_overlap && setting_.wraps &&
+            width_of_carried() < 0.5 * (end - left))
           return Err(LayoutError::NoRoom);
         if (needs_row) insert_row(i, part.first);
         rows_[i].ends_early = false;
@@ -588,8 +598,7 @@ class Flow {
     const auto tab = std::ranges::find_if(row.words, &Word::tab);
     if (tab == row.words.end() || tab == row.words.begin() || tab->leader || tab->column_end)
       return false;
-    double width = 0;
-    for (const Word& word : carried_) width += word.width + word.gap;
+    double width = width_of_carried();
     for (auto word = row.words.begin(); word != tab; ++word) width += word->width + word->gap;
     return row.left + width + setting_.size < tab->left;
   }

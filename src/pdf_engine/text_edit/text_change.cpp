@@ -1236,6 +1236,17 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   else if (!set_rows(set.rows, setting, room, set.dropped))
     return Err(EngineError(Kind::TextWouldMoveOthers));
   if (keeps_place && bonds.are_torn(set.rows)) return Err(EngineError(Kind::TextWouldMoveOthers));
+  // What is painted through letters may end where they did.
+  constexpr int first_that_cuts = 4;
+  if (keeps_place && model.page.shown[shown].state.mode >= first_that_cuts) {
+    double end = first.right;
+    for (const size_t line : paragraph.lines) end = std::max(end, model.lines()[line].right);
+    if (std::ranges::any_of(set.rows, [&](const Row& row) {
+          return !row.words.empty() &&
+                 row.words.back().left + row.words.back().width > end + 0.1 * first.size;
+        }))
+      return Err(EngineError(Kind::TextWouldMoveOthers));
+  }
   if (is_empty && stays && bonds.leaves_root(set.dropped))
     return Err(EngineError(Kind::TextNotEditable));
   if (setting.alignment == Alignment::Left && !setting.anew)
