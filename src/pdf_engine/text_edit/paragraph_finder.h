@@ -227,6 +227,7 @@ class ParagraphFinder {
   double blank_behind(const Line& line) const;
   bool is_among_numbers_at_right(const Line& line) const;
   bool has_unit_behind(const Line& line) const;
+  bool begins_at_edge_of_print(const Line& line) const;
   void align_single(Paragraph& paragraph) const;
   bool heads_entries(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;

@@ -762,7 +762,7 @@ double left_of_rest(const PageModel& model, const Paragraph& paragraph) {
 }
 
 /// Where the second lines of paragraphs begin whose first ones begin here. That of the nearest one
-/// counts, and only if it has an indent.
+/// counts, and only if it has an indent, or is an item whose second line has none.
 std::optional<double> left_below(const PageModel& model, const Line& line) {
   constexpr double exact = 0.05, least = 0.7, most = 4;
   std::optional<double> left;
@@ -787,8 +787,9 @@ std::optional<double> left_below(const PageModel& model, const Line& line) {
       continue;
     nearest = distance;
     const double indent = std::abs(second.left - line.left);
-    left = indent > least * line.size && indent < most * line.size ? std::optional(second.left)
-                                                                   : std::nullopt;
+    const bool is_indented = indent > least * line.size && indent < most * line.size;
+    const bool is_item = indent < exact * line.size && has_marker(line) && has_marker(first);
+    left = is_indented || is_item ? std::optional(second.left) : std::nullopt;
   }
   return left;
 }
@@ -905,6 +906,21 @@ bool is_broken_by_hand(const PageModel& model, const Paragraph& paragraph, doubl
     if (std::ranges::none_of(model.lines(), goes_farther)) return false;
   }
   return true;
+}
+
+/// Two short lines far from the page's margin, and no other line tells of a column.
+bool are_two_by_themselves(const PageModel& model, const Paragraph& paragraph, const Room& room) {
+  constexpr double far = 12, indent = 3;
+  if (paragraph.lines.size() != 2 || paragraph.has_edge || paragraph.alignment != Alignment::Left)
+    return false;
+  const Line &first = model.lines()[paragraph.lines[0]],
+             &second = model.lines()[paragraph.lines[1]];
+  const double right = std::max(first.right, second.right);
+  const auto tells_of_column = [&](const Line& other) {
+    return &other != &first && &other != &second && other.right > right - indent * first.size;
+  };
+  return room.usual_margin(first.left) > right + far * first.size &&
+         std::ranges::none_of(model.lines(), tells_of_column);
 }
 
 /// Between words that are set anew: gaps grow and shrink with the letters, and those that filled a
@@ -1031,7 +1047,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     setting.left = std::min(setting.left, model.lines()[line].left);
   if (paragraph.lines.size() > 1 && setting.wraps)
     setting.rest_left = left_of_rest(model, paragraph);
-  if (paragraph.lines.size() == 1 && paragraph.alignment == Alignment::Left && !setting.anew)
+  if (paragraph.lines.size() == 1 && !setting.anew &&
+      (paragraph.alignment == Alignment::Left || paragraph.alignment == Alignment::Justify))
     setting.rest_left = left_below(model, first);
   if (edit.style.scale != 1) setting.leading *= edit.style.scale, setting.size *= edit.style.scale;
   // Its longest line has room as before.
@@ -1077,6 +1094,10 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       (setting.alignment == Alignment::Left || setting.alignment == Alignment::Justify) &&
       (!setting.has_edge || setting.is_program) &&
       is_broken_by_hand(model, paragraph, setting.blank);
+  if (!setting.anew && !edit.may_overlap && are_two_by_themselves(model, paragraph, room)) {
+    setting.wraps = false;
+    for (Row& row : set.rows) row.ends_early = true;
+  }
   const auto takes_place_of_sign = [&](const Letter& letter) {
     return letter.fresh && is_word_character(letter.fresh->character) &&
            room.is_large_sign(letter.anchor);
