@@ -41,8 +41,7 @@ class ParagraphFinder {
   /// How many lines around share a place with one, the next ones before all others.
   struct Votes {
     int next = 0, others = 0;
-    void add(const Line& line, const Line& other) {
-      const double distance = std::abs(other.base - line.base) / line.size;
+    void add(double distance) {
       constexpr double directly = 2.6, around = 12;
       if (distance <= directly)
         next += 6;
@@ -94,6 +93,11 @@ class ParagraphFinder {
   bool is_in_column(const Line& line) const;
   bool is_cell(const Line& line) const;
   void link();
+  bool are_written_together(size_t last, size_t next) const;
+  bool are_written_as_cell(const Line& upper, const Line& lower) const;
+  bool had_room_in_cell(const Line& upper, const Line& lower) const;
+  static bool shares_place(const Line& a, const Line& b);
+  bool goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose = false) const;
   static bool is_raised_figure(const Line& line, const Line& other);
   bool is_footnote(const Line& line) const;
   bool ends_full_lines(size_t above, size_t last) const;
@@ -219,17 +223,20 @@ class ParagraphFinder {
   bool stands_behind_number(const Line& line) const;
   bool ends_block(const Line& line) const;
   bool is_middle_of_page(const Line& line) const;
+  bool is_middle_of_texts(const Line& line) const;
   bool begins_at_rule(const Line& line) const;
   bool is_middle_as_its_row(const Line& line) const;
   bool is_indented_code(const Line& line) const;
   bool is_indented(const Line& line) const;
   bool is_indented_from_column(const Line& line) const;
   double blank_behind(const Line& line) const;
+  std::pair<double, double> equals_around(const Line& line) const;
   bool is_among_numbers_at_right(const Line& line) const;
   bool has_unit_behind(const Line& line) const;
   bool begins_at_edge_of_print(const Line& line) const;
   void align_single(Paragraph& paragraph) const;
   bool heads_entries(const Line& line) const;
+  bool is_nearly_in_middle(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
   bool begins_page(const Line& line) const;
   bool has_number_at_right(const Line& line) const;

@@ -70,10 +70,21 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   auto right = [](const Line& line) { return line.right; };
   auto centre = [](const Line& line) { return (line.left + line.right) / 2; };
   const Line &first = lines_[paragraph.lines[0]], &second = lines_[paragraph.lines[1]];
+  // Names in a chart, where more lines above or below have the same middle.
+  constexpr long several = 3;
+  const auto has_middle = [&](size_t i) {
+    const Line& other = lines_[i];
+    return same_frame(first, other) && std::abs(other.left - first.left) > 0.25 * size &&
+           std::abs(other.left - second.left) > 0.25 * size &&
+           std::abs(centre(other) - centre(first)) < 0.02 * size;
+  };
+  const auto is_in_middle = [&] {
+    return std::ranges::count_if(near(second.base, first.base, 15 * size), has_middle) >= several;
+  };
   // Two have one middle by accident, where the first begins as others do that go further.
   // Or where both do, as in a bibliography.
   const bool is_accident =
-      count == 2 &&
+      count == 2 && !is_in_middle() &&
       ((begins_column(first) && has_room_in_column(first, 2 * size)) ||
        (begins_column(first, paragraph.lines) && begins_column(second, paragraph.lines)));
   // Lines that begin at one place do so exactly.
@@ -217,6 +228,13 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   // Where its own lines end says more than all the others around, if some agree.
   const auto own = ends.begin() + static_cast<long>(count);
   auto [own_edge, own_same] = common_edge({ends.begin(), own - 1}, 0.12 * size);
+  // Nor do words that are divided end so close to each other by accident: their hyphens may hang
+  // out.
+  constexpr double hanging = 0.25;
+  const auto [nearest, farthest] = std::minmax_element(ends.begin(), own - 1);
+  const bool ends_in_hyphens =
+      count > 2 && *farthest - *nearest < hanging * size && has_divided_word(paragraph);
+  if (ends_in_hyphens && own_same + 1 < count) own_edge = *nearest;
   const auto agreeing = std::count_if(own, ends.end(), [&, at = own_edge](double other) {
     return std::abs(other - at) <= 0.06 * size;
   });
@@ -226,7 +244,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
        (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) > 0 ||
         is_stretched(paragraph, has_usual_gap(paragraph.lines.back()) ? 0.04 : 0.08))) ||
       (count == 2 && has_exact_gaps(paragraph) && is_stretched(paragraph, 0.004)) ||
-      ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) ||
+      ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) || ends_in_hyphens ||
       (count == 2 && others_end_at(own_edge, paragraph, 0.004) > 1);
   const bool is_sure = is_shared && !runs_over(paragraph, own_edge);
   if (is_sure) edge = own_edge;
@@ -340,6 +358,14 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
   if (paragraph.alignment == Alignment::Center && count > 2 &&
       2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
     paragraph.ends_early.assign(count, true);
+  // Sentences of cells go on below, wherever.
+  constexpr double shortest = 3;
+  for (size_t i = 0; i + 1 < count; ++i) {
+    const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
+    if (paragraph.ends_early[i] && length_in_words(line.text) >= shortest &&
+        (is_letter(line.text.back()) || line.text.ends_with(U',')) && goes_on_in_cell(line, next))
+      paragraph.ends_early[i] = false;
+  }
 }
 
 /// Prose in a narrower column than the texts around it: no line had room for the next word beside
@@ -380,6 +406,9 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
                                           const std::vector<Paragraph>& all) const {
   constexpr double exact = 0.02, indent = 4, alike = 0.05;
   constexpr char32_t first_square = 0x2e80;
+  // Fine typesetting lets these hang out of the column, so that its edge looks straight.
+  constexpr std::u32string_view hanging = U"-\u2010\u2013.,;:";
+  constexpr double farthest = 0.25;
   const Line& first = lines_[paragraph.lines[0]];
   const bool is_square =
       2 * std::ranges::count_if(first.text, [](char32_t c) { return c >= first_square; }) >
@@ -397,8 +426,10 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
     size_t full = 0;
     for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
       if (paragraph.ends_early[i]) continue;
-      if (std::abs(lines_[paragraph.lines[i]].right - other.right) > exact * first.size)
-        return false;
+      const Line& own = lines_[paragraph.lines[i]];
+      const double over = own.right - other.right;
+      const double most = hanging.contains(own.text.back()) ? farthest : exact;
+      if (over < -exact * first.size || over > most * first.size) return false;
       ++full;
     }
     return full > 0;
