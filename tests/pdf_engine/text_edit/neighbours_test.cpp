@@ -16,6 +16,13 @@ TEST_F(EditPage, CellsGoOnCuttingTheirTextsOff) {
   EXPECT_NE(apply(ChangeText{key(), before, {.new_text = before + " too"}}), "") << "out of sight";
 }
 
+TEST_F(EditPage, LinesAlongTheEdgeOfAClipStayAsThickAsTheyWere) {
+  // The letters reach out of it by less than anybody sees.
+  open("q 10 200 100 108.9 re W n BT /F 10 Tf 20 300 Td (house) Tj ET 10 308.9 m 110 308.9 l S Q");
+  EXPECT_EQ(apply(ChangeText{key(), "house", {.new_text = "mouse"}}), "");
+  EXPECT_NEAR(texts->model().page.clips.at(0).box.top, 308.9, 0.01);
+}
+
 TEST_F(EditPage, ItemsWithTheirNumbersAtTheRightGrowBehindThem) {
   open(
       "BT /F 10 Tf 44.44 300 Td (I. lamp) Tj -2.78 -12 Td (II. lamp) Tj -2.78 -12 Td (III. lamp) "
