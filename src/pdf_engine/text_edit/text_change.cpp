@@ -873,6 +873,26 @@ void align_grounds(std::vector<Row>& rows, const std::vector<Attached>& attached
     if (by > 0 && last.left + last.width + by > setting.right) continue;
     for (Word& word : row.words) word.left += by;
   }
+  // The room in front of its letters belongs to the colour, not to the blank before it.
+  constexpr double least = 0.8;
+  const auto ground_of = [&](const Letter& letter) -> const Attached* {
+    const size_t glyph = letter.glyph == nothing ? letter.anchor : letter.glyph;
+    for (const Attached& it : attached)
+      if (it.kind == Attached::Kind::Ground && it.letters.contains(glyph)) return &it;
+    return nullptr;
+  };
+  for (Row& row : rows)
+    for (size_t i = 1; i < row.words.size() && row.changed; ++i) {
+      const Word &before_it = row.words[i - 1], &word = row.words[i], &last = row.words.back();
+      const Attached* ground = ground_of(word.letters.front());
+      if (!ground || word.joined || word.bound || word.tab ||
+          ground == ground_of(before_it.letters.back()))
+        continue;
+      const double by =
+          least * setting.blank + ground->before - (word.left - before_it.left - before_it.width);
+      if (by <= 0 || last.left + last.width + by > setting.right) continue;
+      for (size_t k = i; k < row.words.size(); ++k) row.words[k].left += by;
+    }
 }
 
 /// A link over the end of a row has an underline in each: they meet when its words do.

@@ -116,6 +116,18 @@ TEST_F(EditPage, WideGapsAroundNamesAndFiguresFillNoLine) {
                                 "others and the house by get or take or have"}),
               ElementsAre(::testing::StartsWith("20 100 "), ::testing::StartsWith("20 112 "),
                           ::testing::StartsWith("20 124 ")));
+  // That room goes with them.
+  const std::string longer =
+      "The block of large memory that was taken for it by all of the others by get or take or have";
+  const auto set = need(texts->set({.new_text = longer}));
+  const size_t name = longer.find("get");
+  double end = 0, next = 0;
+  for (const auto& row : set.rows)
+    for (const auto& letter : row.letters) {
+      if (letter.start == name - 2) end = letter.x + 5;
+      if (letter.start == name) next = letter.x;
+    }
+  EXPECT_GT(next - end, 6);
   // Other rows of the table end where this one does.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (DS18, DS1920 temperature) Tj T* (sensors.) Tj 0 -20 Td (DS20 "
