@@ -665,6 +665,15 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
       "Td (and there) Tj ET");
   EXPECT_TRUE(texts->model().page.rules.empty());
 
+  // Up to the edge of the white that the whole page is filled with.
+  open(
+      "1 g 0 0 64 400 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 298 m 64 298 l 64 297.5 "
+      "l "
+      "20 297.5 l h f");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Look"}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
+
   // With a gap for what hangs down.
   open(
       "BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 298 m 30 298 l 30 297.5 l 20 297.5 l h "
