@@ -320,7 +320,9 @@ bool is_minus_of_another(const pdf::Rect& box, const std::vector<Line>& lines, c
 bool is_side_of_frame(const pdf::Rect& box, const PageText& page, const Matrix& turn) {
   constexpr double slack = 1;
   return std::ranges::any_of(page.obstacles, [&](const Obstacle& obstacle) {
-    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
+    // Browsers fill the page with white, up to its margin.
+    if ((obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) ||
+        obstacle.unseen)
       return false;
     const pdf::Rect side = content::bounds(turn, obstacle.box);
     const double at = (side.left + side.right) / 2;

@@ -233,6 +233,7 @@ class ParagraphFinder {
   std::pair<double, double> equals_around(const Line& line) const;
   bool is_among_numbers_at_right(const Line& line) const;
   bool has_unit_behind(const Line& line) const;
+  bool begins_at_edge_of_print(const Line& line) const;
   void align_single(Paragraph& paragraph) const;
   bool heads_entries(const Line& line) const;
   bool stands_off_head(const Line& line, double highest) const;

@@ -999,11 +999,20 @@ bool Room::is_part_of_header() const {
 
 bool Room::runs_into_next(double left, double last, double leading) const {
   constexpr double close = 1.25, exact = 0.1;
-  const auto font_of = [&](const Line& line) {
-    return pdf::fonts::family_key(
-        page_.shown[page_.glyphs[line.glyphs[0]].shown].state.font->name());
+  const auto font_of = [&](size_t glyph) {
+    return pdf::fonts::family_key(page_.shown[page_.glyphs[glyph].shown].state.font->name());
   };
   const Line& own = lines_[paragraph_.lines[0]];
+  // It may begin with a name in another font, a little further in on a ground of its own.
+  constexpr double ground = 0.6;
+  const auto looks_the_same = [&](const Line& line) {
+    const double in = (line.left - left) / size_;
+    const std::string font = font_of(own.glyphs[0]);
+    return std::abs(in) < exact
+               ? std::ranges::any_of(line.glyphs, [&](size_t it) { return font_of(it) == font; })
+               : in > 0 && in < ground && font_of(line.glyphs[0]) != font &&
+                     font_of(line.glyphs.back()) == font;
+  };
   const auto is_parted = [&](double base) {
     return std::ranges::any_of(drawn_, [&](const Drawn& it) {
       return !it.is_area && it.box.width() > it.box.height() && it.box.top < last + size_ &&
@@ -1013,9 +1022,8 @@ bool Room::runs_into_next(double left, double last, double leading) const {
   return std::ranges::any_of(lines_, [&](const Line& line) {
     const double below = last - line.base;
     return dot(line.along, own.along) > 0.99 && below > 0 && below < close * leading &&
-           !has_marker(line) && std::abs(line.left - left) < exact * size_ &&
-           std::abs(line.size - size_) < exact * size_ && font_of(line) == font_of(own) &&
-           !is_parted(line.base);
+           !has_marker(line) && std::abs(line.size - size_) < exact * size_ &&
+           looks_the_same(line) && !is_parted(line.base);
   });
 }
 

@@ -278,6 +278,21 @@ bool ParagraphFinder::has_unit_behind(const Line& line) const {
 
 /// A line by itself goes by the edges that it shares with others. Equal places are no accident
 /// where they are exact; lines of the same length say nothing.
+/// The date above a printed web page, or the address below it: both begin in the margin.
+bool ParagraphFinder::begins_at_edge_of_print(const Line& line) const {
+  constexpr double apart = 0.8, exact = 0.02;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const double height = content::bounds(turn, page_.area).height();
+  bool has_other = false;
+  for (const Line& other : lines_) {
+    if (&other == &line || !same_frame(line, other)) continue;
+    if (other.left < line.left - exact * line.size) return false;
+    has_other |= other.left < line.left + exact * line.size &&
+                 std::abs(other.base - line.base) > apart * height;
+  }
+  return has_other;
+}
+
 void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const Line& line = lines_[paragraph.lines[0]];
   // Longer or shorter than it was, it may not look so any more.
@@ -287,6 +302,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                                              : Alignment::Left;
     return;
   }
+  if (begins_at_edge_of_print(line)) return;
   if (is_alone_in_round_shape(line) || is_in_badge(line)) {
     paragraph.alignment = Alignment::Center;
     return;

@@ -1023,6 +1023,12 @@ bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
         return entries_[k].has_one_width && braces.contains(lines_[k].text.back());
       }))
     return true;
+  // Pieces of one long text in a program: "..." above "..."
+  constexpr std::u32string_view quotes = U"\"'";
+  if (upper.has_one_width && lower.has_one_width && quotes.contains(lines_[line].text[0]) &&
+      lines_[above].text.back() == lines_[line].text[0] &&
+      lines_[above].text[0] == lines_[line].text[0])
+    return true;
   // Short lines hardly tell, but their font does.
   const bool is_same = upper.is_typewriter && lower.has_one_width && lower.font == upper.font;
   if (!lower.is_typewriter && !is_same) return false;

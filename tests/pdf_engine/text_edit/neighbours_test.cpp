@@ -16,6 +16,13 @@ TEST_F(EditPage, CellsGoOnCuttingTheirTextsOff) {
   EXPECT_NE(apply(ChangeText{key(), before, {.new_text = before + " too"}}), "") << "out of sight";
 }
 
+TEST_F(EditPage, LinesAlongTheEdgeOfAClipStayAsThickAsTheyWere) {
+  // The letters reach out of it by less than anybody sees.
+  open("q 10 200 100 108.9 re W n BT /F 10 Tf 20 300 Td (house) Tj ET 10 308.9 m 110 308.9 l S Q");
+  EXPECT_EQ(apply(ChangeText{key(), "house", {.new_text = "mouse"}}), "");
+  EXPECT_NEAR(texts->model().page.clips.at(0).box.top, 308.9, 0.01);
+}
+
 TEST_F(EditPage, ItemsWithTheirNumbersAtTheRightGrowBehindThem) {
   open(
       "BT /F 10 Tf 44.44 300 Td (I. lamp) Tj -2.78 -12 Td (II. lamp) Tj -2.78 -12 Td (III. lamp) "
@@ -671,6 +678,15 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
       "1 1 0 rg 18 297 49 12 re f 82 297 49 12 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj 64 0 "
       "Td (and there) Tj ET");
   EXPECT_TRUE(texts->model().page.rules.empty());
+
+  // Up to the edge of the white that the whole page is filled with.
+  open(
+      "1 g 0 0 64 400 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj ET 20 298 m 64 298 l 64 297.5 "
+      "l "
+      "20 297.5 l h f");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Look"}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
 
   // With a gap for what hangs down.
   open(

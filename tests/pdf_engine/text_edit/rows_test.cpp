@@ -116,6 +116,19 @@ TEST_F(EditPage, WideGapsAroundNamesAndFiguresFillNoLine) {
                                 "others and the house by get or take or have"}),
               ElementsAre(::testing::StartsWith("20 100 "), ::testing::StartsWith("20 112 "),
                           "24 124 get or take or have"));
+                          ::testing::StartsWith("20 124 ")));
+  // That room goes with them.
+  const std::string longer =
+      "The block of large memory that was taken for it by all of the others by get or take or have";
+  const auto set = need(texts->set({.new_text = longer}));
+  const size_t name = longer.find("get");
+  double end = 0, next = 0;
+  for (const auto& row : set.rows)
+    for (const auto& letter : row.letters) {
+      if (letter.start == name - 2) end = letter.x + 5;
+      if (letter.start == name) next = letter.x;
+    }
+  EXPECT_GT(next - end, 6);
   // Other rows of the table end where this one does.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (DS18, DS1920 temperature) Tj T* (sensors.) Tj 0 -20 Td (DS20 "
@@ -791,6 +804,33 @@ TEST_F(EditPage, TheNumberOfAPageInTheMarginMakesNoLineLonger) {
       rows({.new_text = "It was bright cold day in April, and the clocks were striking thirteen."}),
       ElementsAre("30 100 It was bright cold day in April, and the clocks were ",
                   "30 112 striking thirteen."));
+}
+
+TEST_F(EditPage, NewRowsBeginAndEndAsThoseOfTheirNeighbours) {
+  // The next item goes on below its number, not below its first word.
+  open(
+      "BT /F 10 Tf 12 TL 20 340 Td (3\\) The clocks in the house were striking) Tj 0 -36 Td (4\\) "
+      "The "
+      "clocks in the house and the garden were) Tj T* (striking as well.) Tj ET");
+  EXPECT_THAT(rows({.new_text = "3) The clocks in the house and in all of the other houses were "
+                                "striking"}),
+              ElementsAre(::testing::StartsWith("20 60 "), ::testing::StartsWith("20 72 ")));
+  // Two short lines, and nothing tells how wide their column is.
+  open(
+      "BT /F 10 Tf 12 TL 20 340 Td (This is the left one of all) Tj T* (and this is the right) Tj "
+      "ET");
+  EXPECT_THAT(
+      rows({.new_text = "This is the large left one of all and this is the right"}),
+      ElementsAre("20 60 This is the large left one of all ", "20 72 and this is the right"));
+  // A name in another font begins the next paragraph a little further in.
+  open(
+      "BT /F 10 Tf 12 TL 20 340 Td (The house and two gardens by the water were full) Tj T* (of "
+      "clocks, which were striking by the water all) Tj /M 8 Tf 3 -25 Td (name) Tj /F 10 Tf 22 0 "
+      "Td "
+      "(is what others call the house and the) Tj -25 -12 Td (garden by the water.) Tj ET");
+  EXPECT_FALSE(texts->set({.new_text = "The house and two large gardens beside the mill and the "
+                                       "house by the water were full of clocks, which were "
+                                       "striking by the water all"}));
 }
 
 TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {

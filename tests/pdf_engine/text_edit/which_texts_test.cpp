@@ -566,6 +566,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "q 18 0 80 400 re W n BT /F 10 Tf 20 300 Td (All of the clocks struck) Tj ET Q "
        "q 18 0 80 400 re W n BT /F 10 Tf 20 288 Td (as the house was empty) Tj ET Q",
        "as the house was empty"},
+      {"a piece of a long text in a program",
+       "BT /M 8 Tf 10 TL 20 340 Td (\"The clocks in the house were striking \") Tj T* (\"thirteen "
+       "when "
+       "a man slipped quickly \") Tj T* (\"through the doors.\") Tj ET",
+       "\"thirteen when a man slipped quickly \""},
       {"an item below a full line, numbered as others are",
        "BT /F 10 Tf 12 TL 20 340 Td (3. Maybe somebody) Tj 0 -36 Td (The list goes on here with "
        "another number) Tj T* (4. Because it can.) Tj ET",
