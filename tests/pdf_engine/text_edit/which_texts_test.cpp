@@ -544,6 +544,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "/F 10 Tf 1 0 0 1 82.68 300 Tm ( and call) Tj 1 0 0 1 20 280 Tm (See) Tj "
        "1 0 0 1 85.46 280 Tm (and) Tj 1 0 0 1 85.46 270 Tm (or) Tj ET",
        "Go to park and call"},
+      {"the names of two rows, each written before its text",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (scale) Tj 1 0 0 1 80 300 Tm (a number, only for them) Tj "
+       "1 0 0 1 20 288 Tm (opaque) Tj 1 0 0 1 80 288 Tm (true or false, only for them) Tj ET",
+       "scale"},
       {"a cell whose line ended although the next word had room",
        "BT /F 10 Tf 1 0 0 1 20 300 Tm (get: no) Tj 1 0 0 1 20 288 Tm (put: yes) Tj "
        "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (another long test) Tj "
