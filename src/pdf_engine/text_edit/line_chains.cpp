@@ -278,7 +278,7 @@ bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool
   return (u_isULowercase(static_cast<UChar32>(below[0])) || ends_in_sentence(above)) &&
          !stops.contains(above.back()) && upper.base - lower.base < farthest * upper.size &&
          (shares_place(upper, lower) || hangs_behind_marker(upper, lower) || is_indented) &&
-         !is_figure(upper) && !is_formula(number(upper)) &&
+         !is_figure(upper) && !is_formula(number(upper)) && !are_cut_off(upper, lower) &&
          (is_word || !is_formula(number(lower))) &&
          (is_sentence || are_written_as_cell(upper, lower)) && !had_room_in_cell(upper, lower);
 }
@@ -668,10 +668,27 @@ bool ParagraphFinder::stands_in_row(const Line& line) const {
   return has_label && has_figure;
 }
 
+/// Cells of a sheet that are cut at their edge, each by itself: no text goes on from there.
+bool ParagraphFinder::are_cut_off(const Line& upper, const Line& lower) const {
+  constexpr double least = 0.05;
+  const auto clip_of = [&](const Line& line) {
+    return page_.shown[page_.glyphs[line.glyphs.back()].shown].clip;
+  };
+  const auto is_cut = [&](const Line& line) {
+    const size_t clip = clip_of(line);
+    if (clip == SIZE_MAX || !page_.clips[clip].span) return false;
+    const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+    const double end = content::bounds(turn, page_.clips[clip].box).right;
+    return line.left < end && line.right > end + least * line.size;
+  };
+  return clip_of(upper) != clip_of(lower) && (is_cut(upper) || is_cut(lower));
+}
+
 bool ParagraphFinder::are_rows(const Line& upper, const Line& lower) const {
   constexpr double longest_cell = 15;
   constexpr long several = 2;
   if (stands_in_row(upper) && stands_in_row(lower)) return true;
+  if (are_cut_off(upper, lower)) return true;
   if (is_sheet_ && are_drawn_in_rows(upper, lower)) return true;
   if (figures_beside(upper) >= several && figures_beside(lower) >= several) return true;
   const auto beside = near(upper.base, upper.base, 0.3 * upper.size);
@@ -1210,6 +1227,26 @@ std::vector<size_t> ParagraphFinder::indented_starts(const std::vector<size_t>& 
   return goes_on ? starts : std::vector<size_t>();
 }
 
+/// "4. Because", where other items begin with their numbers exactly below each other.
+bool ParagraphFinder::is_numbered_like_others(size_t number, const std::vector<size_t>& own) const {
+  constexpr double around = 12, exact = 0.05;
+  const auto is_numbered_item = [](const Line& line) {
+    const size_t blank = line.text.find(U' ');
+    return has_marker(line) && blank != line.text.npos && blank + 1 < line.text.size() &&
+           u_isdigit(static_cast<UChar32>(line.text[0])) != 0 &&
+           u_isUUppercase(static_cast<UChar32>(line.text[blank + 1])) != 0;
+  };
+  const Line& line = lines_[number];
+  return is_numbered_item(line) &&
+         std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           return std::ranges::find(own, i) == own.end() && same_frame(line, other) &&
+                  is_numbered_item(other) && std::abs(other.left - line.left) < exact * line.size &&
+                  entries_[i].font == entries_[number].font &&
+                  std::abs(other.size - line.size) < exact * line.size;
+         });
+}
+
 /// The lines of a chain that begin a new paragraph: with a marker as others have it, with an
 /// indent, or hanging out.
 std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines) const {
@@ -1241,6 +1278,10 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
   if (items.size() > 1) {
     if (items[0] == 0) items.erase(items.begin());
     starts.insert(starts.end(), items.begin(), items.end());
+    return starts;
+  }
+  if (items.size() == 1 && items[0] > 0 && is_numbered_like_others(lines[items[0]], lines)) {
+    starts.push_back(items[0]);
     return starts;
   }
   std::vector<double> lefts;
