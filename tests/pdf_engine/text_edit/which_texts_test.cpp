@@ -550,6 +550,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 1 0 0 1 20 300 Tm (scale) Tj 1 0 0 1 80 300 Tm (a number, only for them) Tj "
        "1 0 0 1 20 288 Tm (opaque) Tj 1 0 0 1 80 288 Tm (true or false, only for them) Tj ET",
        "scale"},
+      {"a name that nearly reaches the next column",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (red ) Tj 1 0 0 1 49.6 300 Tm (0.64, 0.33) Tj "
+       "1 0 0 1 20 282 Tm (green ) Tj 1 0 0 1 49.6 282 Tm (0.30, 0.60) Tj "
+       "1 0 0 1 20 264 Tm (all ) Tj 1 0 0 1 49.6 264 Tm (0.15, 0.06) Tj ET",
+       "green"},
       {"a cell whose line ended although the next word had room",
        "BT /F 10 Tf 1 0 0 1 20 300 Tm (get: no) Tj 1 0 0 1 20 288 Tm (put: yes) Tj "
        "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (another long test) Tj "
