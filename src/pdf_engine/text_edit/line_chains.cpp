@@ -240,11 +240,12 @@ bool has_inner_capital(std::u32string_view word) {
   return false;
 }
 
-/// "... is part of the", "one, two,"
+/// "... is part of the", "one, two,", "a house (with"
 bool ends_in_sentence(std::u32string_view text) {
   constexpr size_t longest = 3;
   constexpr double several = 3;
   if (text.ends_with(U',')) return length_in_words(text) >= several;
+  if (std::ranges::count(text, U'(') > std::ranges::count(text, U')')) return true;
   const std::u32string_view word = text.substr(text.rfind(U' ') + 1);
   return word.size() < text.size() && word.size() <= longest &&
          std::ranges::all_of(word,
