@@ -115,7 +115,7 @@ void ParagraphFinder::link() {
     if (below == nothing || !fits_below(upper, lines_[below], u, below)) continue;
     if (goes_on_in_cell(upper, lines_[below], true))
       cells_[below] = cells_[u];
-    else if (cells_[u] != cells_[below] || are_rows(upper, lines_[below]) ||
+    else if (cells_[u] != cells_[below] || (!is_divided && are_rows(upper, lines_[below])) ||
              (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
       continue;
     Link& previous = entries_[below].previous;

@@ -145,6 +145,10 @@ TEST_F(EditPage, TitlePagesEndAtTheRight) {
       "(around the old town of England, and more) Tj ET");
   EXPECT_EQ(texts->texts().size(), 1u);
   EXPECT_TRUE(stands_at_right());
+  // The first one has a number.
+  open("BT /F 10 Tf 100 300 Td (2. All of the houses and) Tj 68.38 -12 Td (gardens) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+  EXPECT_TRUE(stands_at_right());
   open(
       "BT /F 14 Tf 1 0 0 1 191.4 380 Tm (The gardens) Tj 1 0 0 1 220.9 300 Tm (A. Able) Tj "
       "1 0 0 1 238.9 100 Tm (2016) Tj ET");
