@@ -555,6 +555,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "1 0 0 1 20 282 Tm (green ) Tj 1 0 0 1 49.6 282 Tm (0.30, 0.60) Tj "
        "1 0 0 1 20 264 Tm (all ) Tj 1 0 0 1 49.6 264 Tm (0.15, 0.06) Tj ET",
        "green"},
+      {"what each number means",
+       "BT /F 10 Tf 12 TL 40 300 Td (do not send any of the clipping) Tj T* (only send one) Tj T* "
+       "(only send the other one) Tj 1 0 0 1 20 300 Tm (0) Tj 1 0 0 1 20 288 Tm (1) Tj "
+       "1 0 0 1 20 276 Tm (2) Tj ET",
+       "do not send any of the clipping"},
       {"a cell whose line ended although the next word had room",
        "BT /F 10 Tf 1 0 0 1 20 300 Tm (get: no) Tj 1 0 0 1 20 288 Tm (put: yes) Tj "
        "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (another long test) Tj "
