@@ -556,10 +556,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "1 0 0 1 20 264 Tm (all ) Tj 1 0 0 1 49.6 264 Tm (0.15, 0.06) Tj ET",
        "green"},
       {"what each number means",
-       "BT /F 10 Tf 12 TL 40 300 Td (do not send any of the clipping) Tj T* (only send one) Tj T* "
-       "(only send the other one) Tj 1 0 0 1 20 300 Tm (0) Tj 1 0 0 1 20 288 Tm (1) Tj "
-       "1 0 0 1 20 276 Tm (2) Tj ET",
-       "do not send any of the clipping"},
+       "BT /F 10 Tf 12 TL 40 300 Td (do not send any of the other amounts) Tj T* (only send the Y "
+       "amount) Tj T* (only send the X amount) Tj T* (send both the X and Y amounts) Tj "
+       "1 0 0 1 20 300 Tm (0) Tj 1 0 0 1 20 288 Tm (1) Tj 1 0 0 1 20 276 Tm (2) Tj "
+       "1 0 0 1 20 264 Tm (3) Tj ET",
+       "do not send any of the other amounts"},
       {"a cell whose line ended although the next word had room",
        "BT /F 10 Tf 1 0 0 1 20 300 Tm (get: no) Tj 1 0 0 1 20 288 Tm (put: yes) Tj "
        "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (another long test) Tj "
