@@ -45,19 +45,21 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   size_t count = paragraph.lines.size();
   const auto is_code = [&](size_t line) { return entries_[line].is_code; };
   const auto has_one_width = [&](size_t line) { return entries_[line].has_one_width; };
-  // "2. The name of the next" above "chapter", far below its end.
-  constexpr double far = 4;
-  const Line &top = lines_[paragraph.lines[0]], &below = lines_[paragraph.lines[1]];
-  const bool stands_at_right = count == 2 && std::abs(top.right - below.right) < 0.02 * size &&
-                               below.left > top.left + far * size;
   // Rows of equally many letters have any edge in common.
   const auto is_as_long = [&](size_t line) {
     return lines_[line].glyphs.size() == lines_[paragraph.lines[0]].glyphs.size();
   };
+  // The rest of "7.2. Title" begins so far behind only where both end at one place on purpose.
+  constexpr double far = 4, same_end = 0.02;
+  const bool stand_at_right =
+      lines_[paragraph.lines[1]].left > lines_[paragraph.lines[0]].left + far * size &&
+      std::ranges::all_of(paragraph.lines, [&](size_t line) {
+        return std::abs(lines_[line].right - lines_[paragraph.lines[0]].right) < same_end * size;
+      });
   if (((std::ranges::any_of(paragraph.lines, is_code) ||
         std::ranges::all_of(paragraph.lines, is_as_long)) &&
        std::ranges::all_of(paragraph.lines, has_one_width)) ||
-      (has_marker(lines_[paragraph.lines[0]]) && !stands_at_right) ||
+      (has_marker(lines_[paragraph.lines[0]]) && !stand_at_right) ||
       hangs_behind_marker(lines_[paragraph.lines[0]], lines_[paragraph.lines[1]]))
     return Alignment::Left;
   auto agree = [&](auto edge) {
