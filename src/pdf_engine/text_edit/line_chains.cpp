@@ -518,7 +518,7 @@ bool ParagraphFinder::begins_row(const Line& upper, const Line& lower) const {
 /// Rows of a table may have grounds of their own, which go further than their texts.
 bool ParagraphFinder::is_in_next_stripe(const Line& upper, const Line& lower) const {
   constexpr double further = 0.3;
-  constexpr double widest_margin = 2;
+  constexpr double widest_margin = 2, blank = 0.25;
   constexpr std::u32string_view stops = U".:;!?";
   const Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
   const bool is_sentence = upper.text.contains(U' ') && !stops.contains(upper.text.back()) &&
@@ -528,7 +528,9 @@ bool ParagraphFinder::is_in_next_stripe(const Line& upper, const Line& lower) co
     const pdf::Rect edge = content::bounds(turn, obstacle.box);
     // So may each line of a paragraph, which is full.
     const double margin = std::clamp(upper.left - edge.left, 0., widest_margin * upper.size);
-    if (is_sentence && upper.right + width_of_first_word(lower) > edge.right - margin) return false;
+    if (is_sentence &&
+        upper.right + blank * upper.size + width_of_first_word(lower) > edge.right - margin)
+      return false;
     return edge.height() < edge.width() && edge.bottom > lower.base + 0.5 * lower.size &&
            edge.top < upper.base &&
            edge.left < std::min(upper.left, lower.left) - further * upper.size &&
