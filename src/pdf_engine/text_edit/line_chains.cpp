@@ -115,7 +115,7 @@ void ParagraphFinder::link() {
     if (below == nothing || !fits_below(upper, lines_[below], u, below)) continue;
     if (goes_on_in_cell(upper, lines_[below], true))
       cells_[below] = cells_[u];
-    else if (cells_[u] != cells_[below] || are_rows(upper, lines_[below]) ||
+    else if (cells_[u] != cells_[below] || (!is_divided && are_rows(upper, lines_[below])) ||
              (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
       continue;
     Link& previous = entries_[below].previous;
@@ -240,11 +240,12 @@ bool has_inner_capital(std::u32string_view word) {
   return false;
 }
 
-/// "... is part of the", "one, two,"
+/// "... is part of the", "one, two,", "a house (with"
 bool ends_in_sentence(std::u32string_view text) {
   constexpr size_t longest = 3;
   constexpr double several = 3;
   if (text.ends_with(U',')) return length_in_words(text) >= several;
+  if (std::ranges::count(text, U'(') > std::ranges::count(text, U')')) return true;
   const std::u32string_view word = text.substr(text.rfind(U' ') + 1);
   return word.size() < text.size() && word.size() <= longest &&
          std::ranges::all_of(word,
@@ -517,7 +518,7 @@ bool ParagraphFinder::begins_row(const Line& upper, const Line& lower) const {
 /// Rows of a table may have grounds of their own, which go further than their texts.
 bool ParagraphFinder::is_in_next_stripe(const Line& upper, const Line& lower) const {
   constexpr double further = 0.3;
-  constexpr double widest_margin = 2;
+  constexpr double widest_margin = 2, blank = 0.25;
   constexpr std::u32string_view stops = U".:;!?";
   const Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
   const bool is_sentence = upper.text.contains(U' ') && !stops.contains(upper.text.back()) &&
@@ -527,7 +528,9 @@ bool ParagraphFinder::is_in_next_stripe(const Line& upper, const Line& lower) co
     const pdf::Rect edge = content::bounds(turn, obstacle.box);
     // So may each line of a paragraph, which is full.
     const double margin = std::clamp(upper.left - edge.left, 0., widest_margin * upper.size);
-    if (is_sentence && upper.right + width_of_first_word(lower) > edge.right - margin) return false;
+    if (is_sentence &&
+        upper.right + blank * upper.size + width_of_first_word(lower) > edge.right - margin)
+      return false;
     return edge.height() < edge.width() && edge.bottom > lower.base + 0.5 * lower.size &&
            edge.top < upper.base &&
            edge.left < std::min(upper.left, lower.left) - further * upper.size &&

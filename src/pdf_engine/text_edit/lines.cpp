@@ -363,6 +363,7 @@ class Finder {
                        gap < (looks_like(last->glyphs.back(), i) ? 0.5 : 0.3) * shown.size &&
                        !are_in_two_cells(direction, *last, i, shown.size) &&
                        !are_in_two_fields(last->glyphs.back(), i, gap / shown.size) &&
+                       !jumps_to_edge(last->glyphs.back(), i) &&
                        !is_unwritten(last->glyphs.back(), i, gap / shown.size);
         if (!goes_on && !(last && goes_on_in_syllable(last->glyphs.back(), i))) {
           direction.pieces.push_back(
@@ -373,6 +374,17 @@ class Finder {
         last->right = std::max(last->right, left + glyph.width);
       }
     }
+  }
+  /// Behind a blank, a little farther, where texts in other rows begin as well.
+  bool jumps_to_edge(size_t last, size_t next) const {
+    constexpr double least = 0.1;
+    if (next != last + 2 || !page_.glyphs[last + 1].is_blank() ||
+        page_.glyphs[last].shown == page_.glyphs[next].shown)
+      return false;
+    const ShownText& shown = page_.shown[page_.glyphs[next].shown];
+    return place_in(shown, page_.glyphs[next].origin).x - end_of(page_.glyphs[last + 1]) >
+               least * shown.size &&
+           is_at_edge(last, next);
   }
   /// Amounts or dates in cells that are nearly full, or texts that each have a frame.
   bool are_in_two_fields(size_t last, size_t next, double gap) const {
@@ -898,6 +910,7 @@ class Finder {
     constexpr double usual = 0.85, narrowest = 0.45;
     const double gap = (piece.left - last.right) / std::max(body, piece.size);
     if (gap > usual && !is_number(last) && stand_over_cells(direction, last, piece)) return true;
+    if (fills_cell(direction, start, last, piece)) return true;
     if (gap < narrowest || is_dot(last) || is_dot(piece) || is_marker(last) ||
         begins_typed_sentence(last, piece))
       return false;
@@ -911,6 +924,39 @@ class Finder {
     constexpr double shortest = 10;
     return last.right - start > shortest * last.size && !is_typewriter_blank(last, piece) &&
            !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
+  }
+
+  /// "green 0.3" between "red    0.6" and "blue   0.1": in other rows a shorter text begins at the
+  /// same place, and leaves white before the next column.
+  bool fills_cell(const Direction& direction, double start, const Piece& last,
+                  const Piece& piece) const {
+    constexpr double narrowest = 0.3, longest = 15, around = 8, exact = 0.03;
+    constexpr int several = 2;
+    const double size = piece.size;
+    // "A.1" stands in front of its title.
+    constexpr long shortest = 3;
+    const auto letters = std::ranges::count_if(last.glyphs, [&](size_t glyph) {
+      const std::u32string& text = page_.glyphs[glyph].text;
+      return !text.empty() && u_isUAlphabetic(static_cast<UChar32>(text[0]));
+    });
+    if (letters < shortest || piece.left - last.right < narrowest * size ||
+        last.right - start > longest * size || last.size != size || is_marker(last) ||
+        is_dot(last) || is_dot(piece) || is_typewriter_blank(last, piece) ||
+        is_crossed(direction, last, piece))
+      return false;
+    int rows = 0;
+    for (const size_t i : near(direction, piece.base, around * size)) {
+      const Piece& other = direction.pieces[i];
+      if (std::abs(other.base - piece.base) < 0.5 * size || other.hidden != piece.hidden ||
+          std::abs(other.left - piece.left) > exact * size || !has_white_before(direction, other))
+        continue;
+      rows += std::ranges::any_of(near(direction, other.base, exact * size), [&](size_t k) {
+        const Piece& name = direction.pieces[k];
+        return std::abs(name.left - start) < exact * size && name.glyphs.size() > 1 &&
+               name.right < other.left && !is_marker(name);
+      });
+    }
+    return rows >= several;
   }
 
   /// Titles of narrow columns: in the next row, each has a cell at its edge or in its middle, and

@@ -74,6 +74,8 @@ std::vector<Paragraph> ParagraphFinder::run() {
         return ((all || labelled.contains(k)) &&
                 !goes_on_in_cell(lines_[lines[k - 1]], lines_[lines[k]])) ||
                passes_box(lines, k) ||
+               (is_cell(lines_[lines[k - 1]]) && is_cell(lines_[lines[k]]) &&
+                are_drawn_in_rows(lines_[lines[k - 1]], lines_[lines[k]])) ||
                (has_formulas && is_formula(lines[k - 1]) && is_formula(lines[k])) ||
                counts_on(lines_[lines[k - 1]].text, lines_[lines[k]].text) ||
                begins_entry(lines[k - 1], lines[k]) || leaves_item(lines[0], lines.subspan(k)) ||

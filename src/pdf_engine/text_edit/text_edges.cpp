@@ -595,7 +595,18 @@ std::set<size_t> ParagraphFinder::numbered_lines(const Paragraph& paragraph) con
     }
   }
   const bool is_one_of_many = found.size() == 1 && *found.begin() > 0 && follows_label(*last_label);
-  if ((found.size() < 2 && !is_one_of_many) || found.size() == paragraph.lines.size()) return {};
+  // All lines of prose may have one, too, but then none ends before it has to.
+  constexpr double blank = 0.5;
+  double edge = -INFINITY;
+  for (const size_t i : paragraph.lines) edge = std::max(edge, lines_[i].right);
+  bool had_room = false;
+  for (size_t i = 1; i < paragraph.lines.size(); ++i) {
+    const Line &above = lines_[paragraph.lines[i - 1]], &line = lines_[paragraph.lines[i]];
+    had_room |= above.right + width_of_first_word(line) + blank * line.size < edge;
+  }
+  if ((found.size() < 2 && !is_one_of_many) ||
+      (found.size() == paragraph.lines.size() && !had_room))
+    return {};
   return found;
 }
 

@@ -557,6 +557,21 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "/F 10 Tf 1 0 0 1 82.68 300 Tm ( and call) Tj 1 0 0 1 20 280 Tm (See) Tj "
        "1 0 0 1 85.46 280 Tm (and) Tj 1 0 0 1 85.46 270 Tm (or) Tj ET",
        "Go to park and call"},
+      {"the names of two rows, each written before its text",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (scale) Tj 1 0 0 1 80 300 Tm (a number, only for them) Tj "
+       "1 0 0 1 20 288 Tm (opaque) Tj 1 0 0 1 80 288 Tm (true or false, only for them) Tj ET",
+       "scale"},
+      {"a name that nearly reaches the next column",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (red ) Tj 1 0 0 1 49.6 300 Tm (0.64, 0.33) Tj "
+       "1 0 0 1 20 282 Tm (green ) Tj 1 0 0 1 49.6 282 Tm (0.30, 0.60) Tj "
+       "1 0 0 1 20 264 Tm (all ) Tj 1 0 0 1 49.6 264 Tm (0.15, 0.06) Tj ET",
+       "green"},
+      {"what each number means",
+       "BT /F 10 Tf 12 TL 40 300 Td (do not send any of the other amounts) Tj T* (only send the Y "
+       "amount) Tj T* (only send the X amount) Tj T* (send both the X and Y amounts) Tj "
+       "1 0 0 1 20 300 Tm (0) Tj 1 0 0 1 20 288 Tm (1) Tj 1 0 0 1 20 276 Tm (2) Tj "
+       "1 0 0 1 20 264 Tm (3) Tj ET",
+       "do not send any of the other amounts"},
       {"a cell whose line ended although the next word had room",
        "BT /F 10 Tf 1 0 0 1 20 300 Tm (get: no) Tj 1 0 0 1 20 288 Tm (put: yes) Tj "
        "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (another long test) Tj "
