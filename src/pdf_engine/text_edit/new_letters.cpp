@@ -134,6 +134,38 @@ std::map<uint32_t, std::vector<double>> LetterCase::gaps_behind(const ShownFont&
   return gaps;
 }
 
+double LetterCase::kerning(const ShownFont& font, char32_t first, char32_t second) {
+  constexpr double exact = 0.01, closest = -0.25, farthest = 0.06;  // beyond, a word may begin
+  auto [entry, is_new] = kernings_.try_emplace(&font);
+  auto& kernings = entry->second;
+  if (is_new && !moves_each_letter(font)) {
+    std::map<std::pair<char32_t, char32_t>, std::vector<double>> pairs;
+    size_t all = 0, plain = 0;
+    for (size_t i = 1; i < page_.glyphs.size(); ++i) {
+      const Glyph &letter = page_.glyphs[i - 1], &next = page_.glyphs[i];
+      const ShownText &shown = page_.shown[letter.shown], &other = page_.shown[next.shown];
+      if (shown.state.font.get() != &font || other.state.font.get() != &font ||
+          shown.size != other.size || letter.text.size() != 1 || next.text.size() != 1 ||
+          letter.is_blank() || next.is_blank())
+        continue;
+      const Place step = next.origin - letter.origin;
+      const double way = dot(shown.along, step);
+      const double gap = (way - letter.width) / shown.size;
+      if (!(gap > closest && gap < farthest) || step.length() - way > exact * shown.size) continue;
+      ++all, plain += std::abs(gap) < exact;
+      pairs[{letter.text[0], next.text[0]}].push_back(gap);
+    }
+    // Else something other than their shapes parts them.
+    for (auto& [pair, gaps] : pairs) {
+      const auto [least, widest] = std::ranges::minmax(gaps);
+      if (2 * plain > all && widest - least < 2 * exact && std::abs(least) > exact / 2)
+        kernings[pair] = (least + widest) / 2;
+    }
+  }
+  const auto known = kernings.find({first, second});
+  return known == kernings.end() ? 0 : known->second;
+}
+
 /// As the font says. Printer drivers say something else for letters without a name, and move each
 /// of them: then the next one tells.
 const CodeWidths& LetterCase::seen_widths(const ShownFont& font) {

@@ -85,6 +85,9 @@ class LetterCase {
   /// How far letters of the page reach beyond their widths and their line, for a size of 1: left,
   /// down, right, up. Only those of embedded fonts, as only they can have swashes.
   const pdf::Rect& reach(const ShownFont& font);
+  /// How much farther apart than others two letters of a font stand on the page, for a size of 1:
+  /// "To" stands closer.
+  double kerning(const ShownFont& font, char32_t first, char32_t second);
   /// The widths of its letters are wrong: what parts them on the page makes up for that.
   bool moves_each_letter(const ShownFont& font);
 
@@ -165,6 +168,7 @@ class LetterCase {
   std::map<const ShownFont*, pdf::Rect> reaches_;
   std::map<const ShownFont*, std::map<uint32_t, double>> unsaid_widths_;
   std::map<const ShownFont*, CodeWidths> seen_widths_;
+  std::map<const ShownFont*, std::map<std::pair<char32_t, char32_t>, double>> kernings_;
   std::vector<NewFont> fonts_;
   /// Of all pages, by name without the subset's tag; read when the first letter is missing.
   std::optional<std::multimap<std::string, pdf::Reference, std::less<>>> document_fonts_;

@@ -249,6 +249,12 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   const auto wide = need(texts->set({.new_text = "number er"})).rows.at(0).letters;
   EXPECT_NEAR(wide.at(7).x - wide.at(6).right, 0, 0.1);
 
+  // Letters stand as close as the same two elsewhere, unless a word ends between them.
+  open("BT /F 10 Tf 20 300 Td [(T)80(o tame a li)-100(on, T)80(ell us)] TJ ET");
+  const auto closer = need(texts->set({.new_text = "To tame a lion, Tom lions"})).rows.at(0);
+  EXPECT_NEAR(closer.letters[13].x - closer.letters[12].right, -0.8, 0.05);
+  EXPECT_NEAR(closer.letters[17].x - closer.letters[16].right, 0, 0.05);
+
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
   const auto word = need(texts->set({.new_text = "To cases houses"})).rows.at(0);
