@@ -101,13 +101,21 @@ std::optional<ShownFont::Code> Letters::find(char32_t character) const {
   return known == codes_.end() ? std::nullopt : std::optional(known->second);
 }
 
+std::optional<ShownFont::Code> Letters::first_form(char32_t character) const {
+  const auto known = first_forms_.find(character);
+  return known == first_forms_.end() ? std::nullopt : std::optional(known->second);
+}
+
 void Letters::add_shown(const ShownFont& font, ShownFont::Code code) {
   const auto text = font.text(code.value);
   if (text.size() != 1 || font.guesses_texts()) return;
   // A font may have small capitals as well, under the same letters.
   size_t& most = most_shown_[text[0]];
-  if (const size_t count = ++shown_[code.value]; count > most)
+  if (const size_t count = ++shown_[code.value]; count > most) {
+    if (const auto known = find(text[0]); known && known->value != code.value)
+      first_forms_.emplace(text[0], *known);
     most = count, codes_.insert_or_assign(text[0], code);
+  }
 }
 
 }  // namespace pdf_editor::pdf::fonts

@@ -146,8 +146,8 @@ int change(const Arguments& arguments) {
 int pictures(const Arguments& arguments) {
   Opened file(arguments);
   const PageKey key = file.page(arguments.files[1]).key;
-  for (const auto& picture :
-       need(text_edit::editable_page(file.engine, file.id(), key).wait())->pictures())
+  const auto page = need(text_edit::editable_page(file.engine, file.id(), key).wait());
+  for (const auto& picture : page->pictures())
     fmt::print("{:.1f} {:.1f} {:.1f} x {:.1f}\n", picture.box.x, picture.box.y, picture.box.width,
                picture.box.height);
   return 0;

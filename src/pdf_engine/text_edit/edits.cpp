@@ -121,6 +121,16 @@ std::u32string with_plain_hyphens(std::u32string_view text) {
   return plain;
 }
 
+/// But for blanks: a line may begin anew where it did before, for want of room.
+bool say_the_same(std::string_view a, std::string_view b) {
+  const auto letters = [](std::string_view text) {
+    std::u32string letters = characters_of(text);
+    std::erase_if(letters, is_blank);
+    return letters;
+  };
+  return letters(a) == letters(b);
+}
+
 /// Numbers in the file are rounded.
 bool is_near(const Rect& a, const Rect& b) {
   return std::abs(a.x - b.x) + std::abs(a.y - b.y) + std::abs(a.width - b.width) +
@@ -165,7 +175,7 @@ EditResult ChangeText::apply(EngineState& state, EngineDocument& document) const
   return finish(
       work, state, document,
       TRY(change_text(work.page->model(), work.page->letters(), work.page->edit_for(wish))),
-      wish.new_text == old_text ? MustChange::No : MustChange::Yes);
+      say_the_same(wish.new_text, old_text) ? MustChange::No : MustChange::Yes);
 }
 
 EditResult ChangeTexts::apply(EngineState& state, EngineDocument& document) const {

@@ -291,9 +291,27 @@ std::optional<ShownFont::Code> LetterCase::small_capital(const ShownFont& font, 
   return std::nullopt;
 }
 
-/// "H.sc" says that it is an "h", too, and may be more frequent on the page.
+/// "H.sc" says that it is an "h", too, and may be more frequent on the page. Or it says that it is
+/// an "H", and only headers show it: they are all in small capitals.
 ShownFont::Code LetterCase::usual_form(const ShownFont& font, ShownFont::Code code,
-                                       char32_t character) {
+                                       char32_t character, size_t shown) {
+  if (font.kind() == ShownFont::Kind::Composite &&
+      u_isUUppercase(static_cast<UChar32>(character))) {
+    constexpr double narrower = 0.95;
+    const ShownText& text = page_.shown[shown];
+    const auto first = letters_of(font).first_form(character);
+    const auto is_small = [&](const Glyph& glyph) {
+      const auto large =
+          glyph.text.size() == 1 ? letters_of(font).first_form(glyph.text[0]) : std::nullopt;
+      return large && large->value != glyph.code.value &&
+             font.width(glyph.code.value) < narrower * font.width(large->value);
+    };
+    return first && font.width(code.value) < narrower * font.width(first->value) &&
+                   std::ranges::none_of(
+                       std::span(page_.glyphs).subspan(text.first, text.end - text.first), is_small)
+               ? *first
+               : code;
+  }
   const auto is_small_capital = [&](uint32_t value) {
     const std::string_view name = font.glyph_name(value);
     return name.ends_with(".sc") || name.ends_with(".smcp");
@@ -314,7 +332,7 @@ std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t ind
   auto code = letters_of(font).find(character);
   if (!code) return std::nullopt;
   const auto small = has_small_capitals_ ? small_capital(font, character, shown) : std::nullopt;
-  code = small ? small : usual_form(font, *code, character);
+  code = small ? small : usual_form(font, *code, character, shown);
   if (!has_width(font, *code, character) ||
       (!codes_[&font].contains(code->value) &&
        (has_widths_of_others(font) || has_code_of_another(font, code->value, character))))
@@ -323,6 +341,16 @@ std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t ind
   measure(letter, font.width(code->value), shown, style);
   const ShownText& text = page_.shown[shown];
   letter.width += unsaid_width(font, code->value, character) * text.size * style.scale;
+  return letter;
+}
+
+NewLetter LetterCase::same(size_t glyph, const Style& style) {
+  const Glyph& it = page_.glyphs[glyph];
+  const ShownText& text = page_.shown[it.shown];
+  const ShownFont& font = *text.state.font;
+  NewLetter letter{.character = it.text[0], .bytes = font.bytes_of(it.code)};
+  measure(letter, font.width(it.code.value), it.shown, style);
+  letter.width += unsaid_width(font, it.code.value, it.text[0]) * text.size * style.scale;
   return letter;
 }
 

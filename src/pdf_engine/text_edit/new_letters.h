@@ -62,6 +62,8 @@ class LetterCase {
   /// The letters of one word, in the style of the operator `shown`. Nothing when no font has them.
   std::optional<std::vector<NewLetter>> word(const std::u32string& text, size_t shown,
                                              const Style& style);
+  /// One of the page itself, in its own font: whatever the file says that it is.
+  NewLetter same(size_t glyph, const Style& style);
   /// For text that is new on the page, in one of its families, or in none of them.
   struct PlainLetter {
     size_t font = 0;  ///< in `fonts`
@@ -98,7 +100,8 @@ class LetterCase {
   const ShownFont& telling_font(const ShownFont& font);
   std::optional<ShownFont::Code> small_capital(const ShownFont& font, char32_t character,
                                                size_t shown);
-  ShownFont::Code usual_form(const ShownFont& font, ShownFont::Code code, char32_t character);
+  ShownFont::Code usual_form(const ShownFont& font, ShownFont::Code code, char32_t character,
+                             size_t shown);
   std::optional<double> size_of_small_capitals(const ShownFont& font);
   std::optional<double> size_of_capitals_beside(size_t shown);
   std::optional<NewLetter> from_page(const ShownFont& font, size_t index, char32_t character,

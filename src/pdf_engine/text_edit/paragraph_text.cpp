@@ -263,7 +263,8 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
         if (words.size() > 1) {
           const Word& before = words[words.size() - 2];
           word.gap = word.left - before.left - before.width;
-          word.bound = has_underscore(line, word.left - word.gap, word.left);
+          word.bound = has_underscore(line, word.left - word.gap, word.left) ||
+                       is_exponent(line, before.letters.back().glyph, glyph, word.gap);
         }
       }
       words.back().text += line.text[i];
@@ -302,6 +303,15 @@ void RowBuilder::find_cells(std::vector<Word>& words, const Line& line) const {
     if (std::ranges::find(cells, words[i].left) != cells.end() && !is_number(words[i - 1]) &&
         !is_number(words[i]))
       words[i].tab = words[i].in_column = true;
+}
+
+/// "m ⁻¹": some writers put a blank in front of it.
+bool RowBuilder::is_exponent(const Line& line, size_t before, size_t glyph, double gap) const {
+  constexpr double widest = 0.4, small = 0.8, raised = 0.2;
+  const auto lift = [&](size_t it) { return line.y(page_.glyphs[it].origin) - line.base; };
+  return gap < widest * line.size && lift(glyph) > raised * line.size &&
+         std::abs(lift(before)) < 0.1 * line.size &&
+         page_.shown[page_.glyphs[glyph].shown].size < small * line.size;
 }
 
 /// "a_b", where the line was drawn.
@@ -401,8 +411,9 @@ bool is_scale(const std::vector<Word>& words, double size) {
 
 /// Behind it, many writers leave more room than between other words.
 bool ends_with_stop(const Word& word) {
-  constexpr std::u32string_view stops = U".:!?";
-  return !is_number(word) && word.text.size() > 1 && stops.contains(word.text.back());
+  constexpr std::u32string_view stops = U".:!?", closing = U"\"'\u2019\u201d)";
+  const size_t end = word.text.find_last_not_of(closing);
+  return !is_number(word) && end != word.text.npos && end > 0 && stops.contains(word.text[end]);
 }
 
 /// Where the words behind a tab end.
@@ -876,12 +887,21 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     return sources[i].glyph != nothing && !is_bullet(text_.text[i]) &&
            u_isalnum(static_cast<UChar32>(text_.text[i]));
   };
-  // Several words look like most of the old ones.
+  // Several words look like most of the old ones. Names of files and commands may be long: those in
+  // typewriter letters count less.
   std::map<Look, size_t> looks;
   size_t most = 0;
+  const auto weight = [&](const Look& look) -> size_t {
+    constexpr size_t prose = 3;
+    const auto generic = letters_.look_of(*std::get<const ShownFont*>(look)).generic;
+    return generic == pdf::fonts::GenericClass::Monospace ? 1 : prose;
+  };
   if (is_passage(change))
     for (size_t i = change.start; i < change.end; ++i)
-      if (is_letter(i) && !is_link(i)) most = std::max(most, ++looks[look_of(i)]);
+      if (is_letter(i) && !is_link(i)) {
+        const Look look = look_of(i);
+        most = std::max(most, looks[look] += weight(look));
+      }
   // Or a word begins in small capitals and goes on in the usual size.
   constexpr double small = 0.85;
   const auto goes_on_larger = [&](size_t i) {
@@ -948,10 +968,10 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
 
 /// Blanks, and words shorter than the changes on both sides. Not the gap between two columns,
 /// unless the first has only a bullet.
-bool RowBuilder::is_little(size_t start, size_t end, size_t longest) const {
+bool RowBuilder::is_little(size_t start, size_t end, size_t longest, bool keeps_columns) const {
   for (size_t i = start; i < end; ++i) {
     if (text_.text[i] == U'\n') return false;
-    if (text_.text[i] != U' ' || i == 0 || i + 1 >= text_.text.size()) continue;
+    if (!keeps_columns || text_.text[i] != U' ' || i == 0 || i + 1 >= text_.text.size()) continue;
     const size_t left = text_.sources[i - 1].glyph, right = text_.sources[i + 1].glyph;
     if (left == nothing || right == nothing || &line_of(i - 1) != &line_of(i + 1)) continue;
     const Line& line = line_of(i);
@@ -970,11 +990,15 @@ std::vector<Change> RowBuilder::whole_passages(std::vector<Change> changes) cons
   const auto length = [](const Change& it) { return std::max(it.end - it.start, it.text.size()); };
   // Of another text, a few words are the same by accident.
   constexpr size_t several = 3, many = 6;
-  size_t changed = 0, words = 0, old = 0;
-  for (const Change& it : changes)
+  size_t changed = 0, words = 0, old = 0, old_words = 0;
+  for (const Change& it : changes) {
     changed += it.text.size(), words += count_words(it.text), old += it.end - it.start;
+    old_words += count_words(text_.text.substr(it.start, it.end - it.start));
+  }
   const bool is_another = changes.size() >= several && words >= many &&
                           2 * (text_.text.size() - old) < std::min(changed, old);
+  // Nor has another text its gaps, unless there is a new word for each old one.
+  const bool keeps_columns = !is_another || words == old_words;
   std::vector<Change> all;
   for (size_t first = 0, next = 0; first < changes.size(); first = next) {
     Change whole = changes[first];
@@ -983,14 +1007,15 @@ std::vector<Change> RowBuilder::whole_passages(std::vector<Change> changes) cons
       if (whole.like != nothing || more.like != nothing ||
           !is_little(
               whole.end, more.start,
-              is_another ? text_.text.size() : std::min(length(changes[next - 1]), length(more))))
+              is_another ? text_.text.size() : std::min(length(changes[next - 1]), length(more)),
+              keeps_columns))
         break;
       whole.text.append(text_.text, whole.end, more.start - whole.end).append(more.text);
       whole.end = more.end;
     }
-    const size_t old_words = count_words(text_.text.substr(whole.start, whole.end - whole.start));
-    const size_t new_words = count_words(whole.text);
-    if ((old_words != new_words || is_another) && std::max(old_words, new_words) >= passage)
+    const size_t before = count_words(text_.text.substr(whole.start, whole.end - whole.start));
+    const size_t after = count_words(whole.text);
+    if ((before != after || is_another) && std::max(before, after) >= passage)
       all.push_back(std::move(whole));
     else
       std::move(changes.begin() + static_cast<long>(first),
@@ -1309,14 +1334,27 @@ Word& RowBuilder::open_word(char32_t first) {
 double RowBuilder::usual_gap(bool joined) const {
   if (const double cell = lines_[paragraph_.lines[line_]].cell; cell > 0 && !joined) return cell;
   // Letters that are spread out stand off from blanks, too.
+  const auto& row = rows_.back().words;
+  const auto shown_of = [&](const Letter& letter) {
+    return letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
+  };
+  const auto is_fixed = [&](size_t shown) {
+    return letters_.look_of(*page_.shown[shown].state.font).generic ==
+           pdf::fonts::GenericClass::Monospace;
+  };
+  // The one in front of a name in typewriter letters belongs to the text around it.
+  size_t shown = shown_;
+  if (row.size() > 1 && !row[row.size() - 2].letters.empty() && is_fixed(shown_))
+    if (const size_t before = shown_of(row[row.size() - 2].letters.back()); !is_fixed(before))
+      shown = before;
   const double blank =
-      joined ? 0 : letters_.blank(shown_, style_) + 2 * spread_of(page_, page_.shown[shown_]);
+      joined ? 0 : letters_.blank(shown, style_) + 2 * spread_of(page_, page_.shown[shown]);
   constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
   // Beside the signs of a formula they are narrower than between words.
   constexpr double of_signs = 0.8;
   const bool has_signs = std::ranges::any_of(lines_[paragraph_.lines[line_]].text, [](char32_t c) {
-    return u_charType(static_cast<UChar32>(c)) == U_MATH_SYMBOL;
+    return u_charType(static_cast<UChar32>(c)) == U_MATH_SYMBOL || c == U'/';
   });
   const auto is_word = [](const Word& it) {
     return std::ranges::count_if(
@@ -1325,13 +1363,11 @@ double RowBuilder::usual_gap(bool joined) const {
   // Those of a typewriter are wider than others in the same line.
   const auto& font = page_.shown[shown_].state.font;
   const auto is_of_font = [&](const Letter& letter) {
-    const size_t shown = letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
-    return page_.shown[shown].state.font == font;
+    return page_.shown[shown_of(letter)].state.font == font;
   };
-  const auto& row = rows_.back().words;
-  const bool is_typewriter =
-      letters_.look_of(*font).generic == pdf::fonts::GenericClass::Monospace && row.size() > 1 &&
-      !row[row.size() - 2].letters.empty() && is_of_font(row[row.size() - 2].letters.back());
+  const bool is_typewriter = is_fixed(shown_) && row.size() > 1 &&
+                             !row[row.size() - 2].letters.empty() &&
+                             is_of_font(row[row.size() - 2].letters.back());
   std::vector<double> gaps;
   bool is_behind_stop = false;  // the last one
   const std::vector<Word>& words = old_words_[line_];
@@ -1720,6 +1756,10 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
   if (composed.letters.empty()) return true;
   auto fresh = write(composed.letters, anchor, style);
   if (!fresh) return false;
+  for (size_t i = 0; same_as != nothing && !style.changes_font() && i < fresh->size(); ++i)
+    if (const size_t glyph = text_.sources[same_as + composed.starts[i]].glyph;
+        glyph != nothing && page_.glyphs[glyph].text == std::u32string{(*fresh)[i].character})
+      (*fresh)[i] = letters_.same(glyph, style);
   if (blank_follows)
     if (auto blank = letters_.word(U" ", anchor.shown, style);
         blank && blank->front().font == fresh->back().font)

@@ -57,6 +57,7 @@ class RowBuilder {
   bool begins_column(const Line& line, double left) const;
   bool begins_below(const Line& line, double left) const;
   bool has_underscore(const Line& line, double from, double to) const;
+  bool is_exponent(const Line& line, size_t before, size_t glyph, double gap) const;
   void add_underscores(std::vector<Word>& words, const Line& line,
                        const std::vector<size_t>& last_letters);
   bool follows_label(const std::vector<Word>& words, size_t i, const Line& line) const;
@@ -65,7 +66,7 @@ class RowBuilder {
   bool holds_picture(const Line& line, double from, double to) const;
   bool ends_column(const Line& line, double left, double right, double gap) const;
   const Line& line_of(size_t character) const;
-  bool is_little(size_t start, size_t end, size_t longest) const;
+  bool is_little(size_t start, size_t end, size_t longest, bool keeps_columns) const;
   std::vector<Change> whole_passages(std::vector<Change> changes) const;
   std::vector<Change> around_figures(std::vector<Change> changes) const;
   bool is_passage(const Change& change) const;

@@ -750,6 +750,9 @@ double left_of_rest(const PageModel& model, const Paragraph& paragraph) {
         rest, [&](size_t other) { return std::abs(left(other) - left(line)) < slack; });
   };
   size_t best = rest[0];
+  constexpr double little = 0.6;
+  const double first = left(paragraph.lines[0]), in = left(best) - first;
+  if (rest.size() == 1 && in > 0 && in < little * model.lines()[best].size) return first;
   for (const size_t line : rest)
     if (alike(line) > alike(best) ||
         (alike(line) == alike(best) && left(line) < left(best) - slack &&
@@ -812,6 +815,37 @@ bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Li
       return true;
   }
   return false;
+}
+
+/// The white behind a title on the line of a frame would hide something else when it grows, such as
+/// the corner of the frame. Nor has such a title a second row.
+bool hides_more(const PageModel& model, const Paragraph& paragraph, const Line& frame,
+                const SetText::Moved& moved) {
+  if (!moved.old || moved.old->kind != Attached::Kind::Ground ||
+      !model.page.rules[moved.old->index].hides_line)
+    return false;
+  if (moved.places.size() > 1) return true;
+  constexpr double slack = 0.5;
+  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  const pdf::Rect old = content::bounds(turn, model.page.rules[moved.old->index].box);
+  const auto meet = [&](const pdf::Rect& a, const pdf::Rect& b) {
+    return a.left < b.right - slack && a.right > b.left + slack && a.bottom < b.top - slack &&
+           a.top > b.bottom + slack;
+  };
+  const auto is_hidden = [&](const pdf::Rect& on_page) {
+    const pdf::Rect box = content::bounds(turn, on_page);
+    const pdf::Rect seen{box.left - slack, box.bottom - slack, box.right + slack, box.top + slack};
+    return !meet(old, seen) && std::ranges::any_of(moved.places, [&](const pdf::Rect& place) {
+      return meet(place, seen);
+    });
+  };
+  for (size_t i = 0; i < model.lines().size(); ++i)
+    if (!model.lines()[i].hidden && is_hidden(model.lines()[i].box()) &&
+        std::ranges::find(paragraph.lines, i) == paragraph.lines.end())
+      return true;
+  return std::ranges::any_of(model.page.obstacles,
+                             [&](const Obstacle& it) { return !it.white && is_hidden(it.box); }) ||
+         std::ranges::any_of(model.page.drawings, is_hidden);
 }
 
 /// The colour behind a word begins at the edge of the column, the word a little behind that:
@@ -904,6 +938,21 @@ bool is_broken_by_hand(const PageModel& model, const Paragraph& paragraph, doubl
   return true;
 }
 
+/// Bullets and formulas have fonts of their own, whose blanks are no measure.
+size_t usual_letter(const PageText& page, const Line& line) {
+  std::map<const ShownFont*, std::pair<int, size_t>> fonts;
+  size_t usual = line.glyphs[0];
+  int most = 0;
+  for (const size_t glyph : line.glyphs) {
+    const std::u32string& text = page.glyphs[glyph].text;
+    if (text.empty() || !is_word_character(text[0])) continue;
+    const auto font = page.shown[page.glyphs[glyph].shown].state.font.get();
+    auto& [count, first] = fonts.try_emplace(font, 0, glyph).first->second;
+    if (++count > most) most = count, usual = first;
+  }
+  return usual;
+}
+
 /// Between words that are set anew: gaps grow and shrink with the letters, and those that filled a
 /// line are as wide as blanks again.
 void set_gaps(std::vector<Row>& rows, const Setting& setting, double old_blank, bool were_filled) {
@@ -936,6 +985,44 @@ void take_room_to_align(const Room& room, const Line& first, Alignment old, Sett
   setting.right = room.right_end(first.base, first.right, std::max(setting.right, widest));
   if (old == Alignment::Center || old == Alignment::Right)
     setting.left = room.left_end(first.base, first.left, room.usual_beginning());
+}
+
+/// Where its longest line ends: that has room as before. But where most long lines of the column
+/// end exactly below each other, one that goes on behind them has a word that could not be divided.
+double right_of_longest(const PageModel& model, const Paragraph& paragraph) {
+  constexpr double exact = 0.1, indent = 5;
+  constexpr long fewest = 3;
+  const Line& first = model.lines()[paragraph.lines[0]];
+  std::vector<double> ends;
+  for (const Line& line : model.lines())
+    if ((line.along - first.along).length() < 0.01 &&
+        std::abs(line.left - first.left) < indent * first.size)
+      ends.push_back(line.right);
+  double longest = paragraph.right;
+  for (const size_t line : paragraph.lines) longest = std::max(longest, model.lines()[line].right);
+  std::ranges::sort(ends, std::greater());
+  // From the right: a few go too far, then many are equal.
+  for (auto end = ends.begin(); end != ends.end(); ++end) {
+    const auto next = std::ranges::find_if(
+        end, ends.end(), [&](double it) { return it < *end - exact * first.size; });
+    if (next - end >= fewest && next - end > 2 * (end - ends.begin()))
+      return std::min(longest, *end);
+    if (end - ends.begin() > fewest) break;
+  }
+  return longest;
+}
+
+/// Larger letters need a wider column, or the lines that somebody broke by hand would break again.
+void widen_column(const Room& room, const Line& first, const Style& style, Setting& setting) {
+  constexpr double bold = 1.15;
+  const double growth = std::max(style.scale, 1.) * (style.changes_font() ? bold : 1);
+  const double width = growth * (setting.right - setting.left);
+  if (setting.alignment == Alignment::Right)
+    setting.left = room.left_end(first.base, setting.left,
+                                 std::max(room.usual_beginning(), setting.right - width));
+  else
+    setting.right = room.right_end(first.base, setting.right,
+                                   std::min(room.usual_margin(setting.left), setting.left + width));
 }
 
 /// The new letters that would look foreign among the others, each once.
@@ -977,14 +1064,16 @@ PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEn
   model.found = find_lines(model.page);
   keep_grounds_of_words(model.page, model.found.lines);
   model.paragraphs = find_paragraphs(model.page, model.found);
-  find_own_hyphens(model.page, model.found.lines, model.paragraphs, [&] {
+  const auto words_of_more_pages = [&] {
     constexpr size_t around = 4;
     Words words;
     for (size_t i = number - std::min(number, around); i <= number + around; ++i)
       if (i != number && i < pages.size())
         add_words(find_lines(read_page_text(walk, pages[i])).lines, words);
     return words;
-  });
+  };
+  model.divides_words =
+      find_own_hyphens(model.page, model.found.lines, model.paragraphs, words_of_more_pages);
   return model;
 }
 
@@ -1003,7 +1092,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (const std::string missing = edit.any_font ? "" : unlike_letters(*rows); !missing.empty())
     return Err(EngineError(Kind::NoLikeFont, missing));
 
-  const size_t shown = model.page.glyphs[first.glyphs[0]].shown;
+  const size_t shown = model.page.glyphs[usual_letter(model.page, first)].shown;
   const pdf::fonts::FontLook& look = letters.look_of(*model.page.shown[shown].state.font);
   Setting setting{
       .alignment = edit.alignment.value_or(paragraph.alignment),
@@ -1028,13 +1117,11 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     setting.left = std::min(setting.left, model.lines()[line].left);
   if (paragraph.lines.size() > 1 && setting.wraps)
     setting.rest_left = left_of_rest(model, paragraph);
-  if (paragraph.lines.size() == 1 && paragraph.alignment == Alignment::Left && !setting.anew)
+  if (paragraph.lines.size() == 1 && setting.alignment == Alignment::Left)
     setting.rest_left = left_below(model, first);
   if (edit.style.scale != 1) setting.leading *= edit.style.scale, setting.size *= edit.style.scale;
-  // Its longest line has room as before.
-  if (setting.anew && setting.lines > 1 && paragraph.alignment == Alignment::Left)
-    for (size_t line : paragraph.lines)
-      setting.right = std::max(setting.right, model.lines()[line].right);
+  if (setting.lines > 1 && paragraph.alignment == Alignment::Left && setting.anew)
+    setting.right = right_of_longest(model, paragraph);
   if (edit.width) setting.right = setting.left + *edit.width;
   if (setting.anew) {
     for (Row& row : *rows) row.edited = true;
@@ -1061,6 +1148,15 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (setting.lines > 1 && setting.wraps && !setting.has_edge && !setting.anew &&
       setting.alignment == Alignment::Left)
     setting.right = right_in_column(model, paragraph, room, setting.blank);
+  // A word that went too far has gone.
+  if (setting.lines > 1 && setting.wraps && !setting.anew &&
+      (paragraph.alignment == Alignment::Left || paragraph.alignment == Alignment::Justify))
+    for (Row& row : set.rows) {
+      if (row.index == nothing || row.right < paragraph.right) continue;
+      const size_t last = model.lines()[paragraph.lines[row.index]].glyphs.back();
+      if (std::ranges::find(set.dropped, last) != set.dropped.end())
+        setting.right = row.right = std::min(row.right, right_of_longest(model, paragraph));
+    }
   if (edit.alignment && !edit.width && edit.move.length() == 0) {
     const double old_left = setting.left;
     take_room_to_align(room, first, paragraph.alignment, setting);
@@ -1068,6 +1164,14 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     const double by = setting.left - old_left;
     for (Row& row : set.rows) row.left += by;
     if (setting.rest_left) *setting.rest_left += by;
+  }
+  if (setting.anew && !edit.alignment && !edit.width && setting.lines > 1 &&
+      (setting.alignment == Alignment::Right ||
+       (setting.alignment == Alignment::Left && !setting.has_edge &&
+        is_broken_by_hand(model, paragraph, setting.blank)))) {
+    widen_column(room, first, edit.style, setting);
+    if (setting.alignment == Alignment::Right)
+      for (Row& row : set.rows) row.left = setting.left;
   }
   setting.by_hand =
       setting.lines > 1 && setting.wraps && !setting.anew &&
@@ -1139,7 +1243,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       return Err(EngineError(Kind::TextWouldMoveOthers));
     set.attached.push_back({std::move(attached), std::move(places)});
     if (!edit.may_overlap && edit.move.length() == 0 &&
-        runs_into_text(model, paragraph, first, set.attached.back()))
+        (runs_into_text(model, paragraph, first, set.attached.back()) ||
+         hides_more(model, paragraph, first, set.attached.back())))
       return Err(EngineError(Kind::TextWouldMoveOthers));
   }
   join_underlines(set.attached, model, paragraph, setting.size);
@@ -1164,10 +1269,10 @@ bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& 
       if (row.words.empty()) continue;
       const Word& last = row.words.back();
       const double base = row.base + up;
-      // As high as small letters: rows may stand close.
+      // As high as small letters: rows may stand close. But one that was refused is too close.
+      const double top = box.top + (only_below ? 0.2 : -0.3) * line.size;
       if (row.words.front().left + right < box.right && last.left + last.width + right > box.left &&
-          base < box.top - 0.3 * line.size &&
-          base + 0.5 * frame.size > box.bottom + 0.25 * line.size)
+          base < top && base + 0.5 * frame.size > box.bottom + 0.25 * line.size)
         return true;
     }
   }

@@ -115,5 +115,37 @@ TEST_F(EditPage, ChangesOfTheLookLeaveTheRestAsItIs) {
   EXPECT_NEAR(letters.at(1).x - letters.at(0).right, 2.5, 0.1);
 }
 
+TEST_F(EditPage, BulletsStayWhateverTheirFontCallsThem) {
+  open("BT /A 10 Tf 20 300 Td <88> Tj /F 10 Tf 12 0 Td (An item) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .size = 14}}), "");
+  const PageText& now = texts->model().page;
+  EXPECT_EQ(now.glyphs.at(0).code.value, 0x88u);
+  EXPECT_EQ(now.shown.at(now.glyphs[0].shown).state.font->kind(),
+            pdf::fonts::ShownFont::Kind::Type3);
+}
+
+TEST_F(EditPage, LinesInAnotherLookBreakWhereTheyDid) {
+  // Larger ones at the right have room at their left.
+  open(
+      "BT /F 10 Tf 1 0 0 1 200 300 Tm (Scalable Library) Tj 1 0 0 1 184.4 288 Tm (for Large "
+      "Problems) Tj 1 0 0 1 216.7 276 Tm (of Any Kind) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  ASSERT_EQ(texts->texts()[0].alignment, Alignment::Right);
+  const std::string text = texts->texts()[0].text;
+  EXPECT_EQ(need(texts->set({.new_text = text, .size = 13})).rows.size(), 3u);
+
+  // An item that becomes narrower goes on below its text, as the one above.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (1. The first item of this list is long enough to go on in) Tj "
+      "11 -12 Td (a second line below it.) Tj -11 -18 Td (2. The second item is shorter than it) "
+      "Tj "
+      "ET");
+  const auto item =
+      need(texts->set({.text = 1, .new_text = texts->texts().at(1).text, .width = 120.f}));
+  ASSERT_EQ(item.rows.size(), 2u);
+  EXPECT_NEAR(item.rows[1].letters.at(0).x, 31, 0.5);
+}
+
 }  // namespace
 }  // namespace pdf_editor::text_edit
