@@ -119,6 +119,7 @@ class LetterCase {
   FontLook square_look(const ShownFont& font);
   const Square& nearest_square(size_t shown);
   double scale_beside_pictures(size_t font, size_t shown);
+  const ShownFont& latin_font(size_t shown, char32_t character);
   pdf::fonts::DrawnLetters programmed_letters(const ShownFont& font,
                                               const std::map<char32_t, uint32_t>& codes) const;
   pdf::fonts::DrawnLetters shapes_of(const ShownFont& font,
@@ -164,6 +165,7 @@ class LetterCase {
   std::map<const ShownFont*, bool> misread_;
   std::map<const ShownFont*, std::vector<pdf::fonts::StandIn>> stand_ins_;
   std::map<size_t, Square> squares_;
+  std::map<size_t, const ShownFont*> latin_fonts_;
   std::map<const ShownFont*, FontLook> square_looks_;
   std::map<std::tuple<size_t, const ShownFont*, long>, double> picture_scales_;
   std::map<const ShownFont*, std::string> names_;

@@ -370,6 +370,25 @@ TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
   EXPECT_EQ(known, U"abcz");
 }
 
+TEST_F(EditPage, LatinWordsInAnotherScriptLookLikeTheOthers) {
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R /T << "
+               "/Type /Font /Subtype /Type1 /BaseFont /Times-Roman >> >> >> >>",
+               stream("BT /F 10 Tf 20 300 Td [(abc)-300(cab)] TJ /T 10 Tf 0 -40 Td (Words) Tj ET"),
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Own /FirstChar 97 /Widths [500 500 500] "
+               "/ToUnicode 6 0 R >>",
+               stream("1 beginbfrange <61> <63> <0561> endbfrange")}))
+          .wait());
+  read();
+  ASSERT_EQ(texts->texts().at(0).text, "աբգ գաբ");
+  const auto row = need(texts->set({.new_text = "աբգ word"})).rows.at(0);
+  EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Serif);
+}
+
 /// A font that counts in 2048 units, written as if these were thousandths.
 TEST_F(EditPage, LettersMayBeTwiceAsLargeAsTheirFontSays) {
   document = need(
