@@ -722,7 +722,25 @@ std::optional<NewLetter> LetterCase::installed(const FontLook& look, char32_t ch
 
 std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t character,
                                                 size_t shown, const Style& style) {
-  if (style.changes_font()) {
+  // Another family of the page is a model as well, best in the same style.
+  const ShownFont* wished = nullptr;
+  bool has_model = false;
+  for (const NewFont& font : fonts_) {
+    if (has_model || style.family.empty() || !font.shown ||
+        family_key(font.shown->name()) != style.family)
+      continue;
+    wished = font.shown.get();
+    const FontLook& other = look_of(*wished);
+    has_model = !style.generic && !is_square(character) && other.bold == look.bold &&
+                other.italic == look.italic && stand_ins(*wished).back().is_measured();
+  }
+  const ShownFont& model = has_model ? *wished : latin_font(shown, character);
+  if (wished && !has_model && !style.generic) {
+    FontLook alike = look;
+    alike.generic = look_of(*wished).generic;
+    return from_added(find_substitute(character, alike), character, shown, style);
+  }
+  if (style.changes_font() && !has_model) {
     // Many names do not tell what a font looks like, nor how large its letters are.
     const StandIn& own = stand_ins(*page_.shown[shown].state.font).back();
     if (!own.is_measured() || style.generic || !style.family.empty() || is_square(character))
@@ -743,7 +761,7 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
     if (nearest.is_elsewhere) fitting_look.bold = look.bold;
     return from_added(find_substitute(character, fitting_look), character, shown, fitting);
   }
-  for (const StandIn& nearest : stand_ins(latin_font(shown, character))) {
+  for (const StandIn& nearest : stand_ins(model)) {
     Style fitting = style;
     fitting.scale *= is_high(character) ? nearest.high_scale : nearest.scale;
     fitting.stretch = nearest.stretch;
