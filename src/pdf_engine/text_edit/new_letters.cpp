@@ -215,6 +215,10 @@ FontLook LetterCase::look_of(const ShownFont& font, const Style& style) {
   FontLook look = look_of(font);
   look.bold = style.bold.value_or(look.bold);
   look.italic = style.italic.value_or(look.italic);
+  if (!style.family.empty())
+    for (const NewFont& known : fonts_)
+      if (known.shown && family_key(known.shown->name()) == style.family)
+        look.generic = look_of(*known.shown).generic;
   look.generic = style.generic.value_or(look.generic);
   return look;
 }
@@ -735,11 +739,8 @@ std::optional<NewLetter> LetterCase::substitute(const FontLook& look, char32_t c
                 other.italic == look.italic && stand_ins(*wished).back().is_measured();
   }
   const ShownFont& model = has_model ? *wished : latin_font(shown, character);
-  if (wished && !has_model && !style.generic) {
-    FontLook alike = look;
-    alike.generic = look_of(*wished).generic;
-    return from_added(find_substitute(character, alike), character, shown, style);
-  }
+  if (wished && !has_model)
+    return from_added(find_substitute(character, look), character, shown, style);
   if (style.changes_font() && !has_model) {
     // Many names do not tell what a font looks like, nor how large its letters are.
     const StandIn& own = stand_ins(*page_.shown[shown].state.font).back();
