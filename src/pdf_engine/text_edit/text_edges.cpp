@@ -49,10 +49,17 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   const auto is_as_long = [&](size_t line) {
     return lines_[line].glyphs.size() == lines_[paragraph.lines[0]].glyphs.size();
   };
+  // The rest of "7.2. Title" begins so far behind only where both end at one place on purpose.
+  constexpr double far = 4, same_end = 0.02;
+  const bool stand_at_right =
+      lines_[paragraph.lines[1]].left > lines_[paragraph.lines[0]].left + far * size &&
+      std::ranges::all_of(paragraph.lines, [&](size_t line) {
+        return std::abs(lines_[line].right - lines_[paragraph.lines[0]].right) < same_end * size;
+      });
   if (((std::ranges::any_of(paragraph.lines, is_code) ||
         std::ranges::all_of(paragraph.lines, is_as_long)) &&
        std::ranges::all_of(paragraph.lines, has_one_width)) ||
-      has_marker(lines_[paragraph.lines[0]]) ||
+      (has_marker(lines_[paragraph.lines[0]]) && !stand_at_right) ||
       hangs_behind_marker(lines_[paragraph.lines[0]], lines_[paragraph.lines[1]]))
     return Alignment::Left;
   auto agree = [&](auto edge) {
@@ -345,6 +352,9 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
       if (is_narrower || !stops.contains(lines_[paragraph.lines[i]].text.back()))
         paragraph.ends_early[i] = numbered.contains(i + 1);
   }
+  for (size_t i = 0; i + 1 < count; ++i)
+    if (begins_typed_item(lines_[paragraph.lines[i]].text, lines_[paragraph.lines[i + 1]].text))
+      paragraph.ends_early[i] = true;
   end_sentences(paragraph);
   // A name, what somebody does and where, at the right of a letter: each begins anew.
   constexpr std::u32string_view open = U"-\u00ad,/&";
