@@ -87,6 +87,9 @@ class LetterCase {
   /// How far letters of the page reach beyond their widths and their line, for a size of 1: left,
   /// down, right, up. Only those of embedded fonts, as only they can have swashes.
   const pdf::Rect& reach(const ShownFont& font);
+  /// How much farther apart than others two letters of a font stand on the page, for a size of 1:
+  /// "To" stands closer.
+  double kerning(const ShownFont& font, char32_t first, char32_t second);
   /// The widths of its letters are wrong: what parts them on the page makes up for that.
   bool moves_each_letter(const ShownFont& font);
 
@@ -116,6 +119,7 @@ class LetterCase {
   FontLook square_look(const ShownFont& font);
   const Square& nearest_square(size_t shown);
   double scale_beside_pictures(size_t font, size_t shown);
+  const ShownFont& latin_font(size_t shown, char32_t character);
   pdf::fonts::DrawnLetters programmed_letters(const ShownFont& font,
                                               const std::map<char32_t, uint32_t>& codes) const;
   pdf::fonts::DrawnLetters shapes_of(const ShownFont& font,
@@ -161,6 +165,7 @@ class LetterCase {
   std::map<const ShownFont*, bool> misread_;
   std::map<const ShownFont*, std::vector<pdf::fonts::StandIn>> stand_ins_;
   std::map<size_t, Square> squares_;
+  std::map<size_t, const ShownFont*> latin_fonts_;
   std::map<const ShownFont*, FontLook> square_looks_;
   std::map<std::tuple<size_t, const ShownFont*, long>, double> picture_scales_;
   std::map<const ShownFont*, std::string> names_;
@@ -168,6 +173,7 @@ class LetterCase {
   std::map<const ShownFont*, pdf::Rect> reaches_;
   std::map<const ShownFont*, std::map<uint32_t, double>> unsaid_widths_;
   std::map<const ShownFont*, CodeWidths> seen_widths_;
+  std::map<const ShownFont*, std::map<std::pair<char32_t, char32_t>, double>> kernings_;
   std::vector<NewFont> fonts_;
   /// Of all pages, by name without the subset's tag; read when the first letter is missing.
   std::optional<std::multimap<std::string, pdf::Reference, std::less<>>> document_fonts_;

@@ -106,6 +106,8 @@ class RowBuilder {
   /// How far a sign goes back to stand over or under the letter before it, as it does elsewhere in
   /// the text.
   double overlap_of(char32_t letter, char32_t sign) const;
+  /// See LetterCase::kerning. Of the last letter of a word and the one behind it.
+  double kerning(const Word& word, const Letter& next, char32_t character) const;
   void add_old(size_t character);
   void follow_divided_word(const Change& change);
   void drop_hyphen(size_t line);

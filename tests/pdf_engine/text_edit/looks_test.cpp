@@ -147,5 +147,24 @@ TEST_F(EditPage, LinesInAnotherLookBreakWhereTheyDid) {
   EXPECT_NEAR(item.rows[1].letters.at(0).x, 31, 0.5);
 }
 
+TEST_F(EditPage, AnotherFamilyOfThePageKeepsTheStyle) {
+  document =
+      need(engine
+               .open_bytes(pdf::small_pdf(
+                   {"<< /Type /Catalog /Pages 2 0 R >>",
+                    "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+                    "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /B << "
+                    "/Type /Font /Subtype /Type1 /BaseFont /Times-Bold >> /F << /Type /Font "
+                    "/Subtype /Type1 /BaseFont /Helvetica >> >> >> >>",
+                    stream("BT /B 10 Tf 20 300 Td (Title) Tj /F 10 Tf 0 -40 Td (Words) Tj ET")}))
+               .wait());
+  read();
+  const auto row = need(texts->set({.new_text = "Title", .family = "Helvetica"})).rows.at(0);
+  for (const EditablePage::Drawn& letter : row.drawn) {
+    EXPECT_TRUE(letter.look.bold);
+    EXPECT_EQ(letter.look.generic, GenericClass::Sans);
+  }
+}
+
 }  // namespace
 }  // namespace pdf_editor::text_edit

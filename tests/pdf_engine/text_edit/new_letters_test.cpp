@@ -249,6 +249,12 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   const auto wide = need(texts->set({.new_text = "number er"})).rows.at(0).letters;
   EXPECT_NEAR(wide.at(7).x - wide.at(6).right, 0, 0.1);
 
+  // Letters stand as close as the same two elsewhere, unless a word ends between them.
+  open("BT /F 10 Tf 20 300 Td [(T)80(o tame a li)-100(on, T)80(ell us)] TJ ET");
+  const auto closer = need(texts->set({.new_text = "To tame a lion, Tom lions"})).rows.at(0);
+  EXPECT_NEAR(closer.letters[13].x - closer.letters[12].right, -0.8, 0.05);
+  EXPECT_NEAR(closer.letters[17].x - closer.letters[16].right, 0, 0.05);
+
   // Only "To" stands closer.
   open("BT /F 10 Tf -0.8 Tc 20 300 Td (To c) Tj 0 Tc 17 0 Td (ustom houses) Tj ET");
   const auto word = need(texts->set({.new_text = "To cases houses"})).rows.at(0);
@@ -362,6 +368,25 @@ TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
   std::u32string known;
   for (const auto& [character, shape] : shapes) known += character;
   EXPECT_EQ(known, U"abcz");
+}
+
+TEST_F(EditPage, LatinWordsInAnotherScriptLookLikeTheOthers) {
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R /T << "
+               "/Type /Font /Subtype /Type1 /BaseFont /Times-Roman >> >> >> >>",
+               stream("BT /F 10 Tf 20 300 Td [(abc)-300(cab)] TJ /T 10 Tf 0 -40 Td (Words) Tj ET"),
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Own /FirstChar 97 /Widths [500 500 500] "
+               "/ToUnicode 6 0 R >>",
+               stream("1 beginbfrange <61> <63> <0561> endbfrange")}))
+          .wait());
+  read();
+  ASSERT_EQ(texts->texts().at(0).text, "աբգ գաբ");
+  const auto row = need(texts->set({.new_text = "աբգ word"})).rows.at(0);
+  EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Serif);
 }
 
 /// A font that counts in 2048 units, written as if these were thousandths.
