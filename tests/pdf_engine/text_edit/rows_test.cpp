@@ -34,6 +34,15 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
       "BT /F 10 Tf 12 TL 20 300 Td 4.525 Tw (the clocks were striking thirteen or four-) Tj T* "
       "4.711 Tw (teen. It was a bright cold day, and all) Tj T* 0 Tw (how more.) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
+  // What is drawn above is as wide as the column.
+  for (const auto& [right, alignment] :
+       {std::pair{"192.43", Alignment::Justify}, {"230", Alignment::Left}}) {
+    open(
+        "BT /F 10 Tf 12 TL 20 300 Td 0.2 Tw (It was a bright cold day in April, and all) Tj T* "
+        "0 Tw (the clocks were striking.) Tj ET 20 340 m " +
+        std::string(right) + " 340 l S");
+    EXPECT_EQ(texts->texts().at(0).alignment, alignment);
+  }
 }
 
 TEST_F(EditPage, RowsBeginAtTheLeftWhenTheirFirstWordHasGone) {
@@ -1018,6 +1027,9 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"the letter of a picture, as far right as anything",
        "q 60 0 0 40 200 320 cm /Im Do Q BT /F 10 Tf 60 306 Td (a) Tj 167.22 0 Td (b) Tj ET", "b",
        Alignment::Center},
+      {"names that begin at one place, nearly in the middle of a box",
+       "BT /F 10 Tf 12 TL 20 300 Td (logistic) Tj T* (power) Tj ET 10 280 48.9 35 re S",
+       "logistic power", Alignment::Left},
       {"names below bars",
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
        "(hope) Tj -78.6 -100 Td (map of it) Tj ET",
