@@ -532,6 +532,13 @@ TEST_F(EditPage, WordsTakeNoWideGapsFromTheNextLine) {
       std::ranges::find(letters, text.find("clocks"), [](auto& it) { return it.start; });
   ASSERT_GT(next - letters.begin(), 0);
   EXPECT_LT(next->x - std::prev(next)->right, 3);
+  // Nor that between two sentences.
+  open(
+      "BT /F 10 Tf 20 300 Td (It was so \\(2009\\).) Tj 79.5 0 Td (The day was cold and bright.) "
+      "Tj ET");
+  const auto day = need(texts->set({.new_text = "It was so (2009). Or not The day was cold"}));
+  const auto& words = day.rows.at(0).letters;
+  EXPECT_NEAR(words.at(19).x - words[18].right, 2.8, 0.1);
   // Nor one of a typewriter, from what stands behind them.
   open("BT /F 10 Tf 20 300 Td (Name:) Tj 33.5 0 Td /M 10 Tf (string) Tj ET");
   const auto label = need(texts->set({.new_text = "Name string"})).rows.at(0).letters;
