@@ -6,6 +6,34 @@
 #include <cmath>
 
 namespace pdf_editor::text_edit {
+namespace {
+
+/// The name of a part of a drawing: a line that comes from there ends at the very middle of it. The
+/// side of a box does not end where it meets the next one.
+bool is_pointed_at(const PageText& page, const Line& line) {
+  constexpr double exact = 0.06, shortest = 1.5, longest_name = 15;
+  if (line.right - line.left > longest_name * line.size) return false;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const double centre = (line.left + line.right) / 2, top = line.base + 0.7 * line.size;
+  const auto is_corner = [&](double end) {
+    return std::ranges::any_of(page.obstacles, [&](const Obstacle& obstacle) {
+      const pdf::Rect box = content::bounds(turn, obstacle.box);
+      return box.width() > line.size && box.left < centre + exact * line.size &&
+             box.right > centre - exact * line.size && std::abs(box.top - end) < 0.1 * line.size;
+    });
+  };
+  return std::ranges::any_of(page.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule) return false;
+    const pdf::Rect rule = content::bounds(turn, obstacle.box);
+    const double above = rule.bottom - top, below = line.base - rule.top;
+    return rule.height() > shortest * line.size && std::max(above, below) > 0 &&
+           std::max(above, below) < line.size && std::abs(rule.left - centre) < exact * line.size &&
+           std::abs(rule.right - centre) < exact * line.size &&
+           !is_corner(above > 0 ? rule.bottom : rule.top);
+  });
+}
+
+}  // namespace
 
 /// Of a line that was changed by itself.
 const std::string& ParagraphFinder::noted_alignment(const Line& line) const {
@@ -331,7 +359,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                                          page_.rules[minus].box)
                              .left;
   if ((is_at_mark(signed_number) && (is_number || is_name_on_axis(line))) ||
-      is_in_even_row(line, 4)) {
+      is_in_even_row(line, 4) || (!begins_column(line) && is_pointed_at(page_, line))) {
     paragraph.alignment = Alignment::Center;
     return;
   }

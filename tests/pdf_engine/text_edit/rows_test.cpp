@@ -1037,6 +1037,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"names that begin at one place, nearly in the middle of a box",
        "BT /F 10 Tf 12 TL 20 300 Td (logistic) Tj T* (power) Tj ET 10 280 48.9 35 re S",
        "logistic power", Alignment::Left},
+      {"the name at the end of a line",
+       "BT /F 10 Tf 20 300 Td (hope) Tj ET 31.12 312 m 31.12 350 l S", "hope", Alignment::Center},
+      {"a name above the side of a box", "BT /F 10 Tf 20 300 Td (hope) Tj ET 31.12 250 80 45 re S",
+       "hope", Alignment::Left},
       {"names below bars",
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
        "(hope) Tj -78.6 -100 Td (map of it) Tj ET",
