@@ -33,6 +33,26 @@ bool is_pointed_at(const PageText& page, const Line& line) {
   });
 }
 
+/// "The title | 13", at the foot or the head of a page: its number stands at the edge.
+bool ends_with_page_number(const std::vector<Line>& lines, const Line& line) {
+  constexpr double apart = 3, exact = 0.05;
+  constexpr size_t longest = 4;
+  const size_t number = line.text.rfind(U' ') + 1;
+  if (number == 0 || line.text.size() - number > longest || line.along.x < 0.99 ||
+      line.text.find_first_not_of(U"0123456789", number) != line.text.npos)
+    return false;
+  bool is_above = false, is_below = false, is_indented = false;
+  for (const Line& other : lines) {
+    if (&other == &line || other.hidden || (other.along - line.along).length() > 0.01) continue;
+    const double distance = other.base - line.base;
+    if (std::abs(distance) < apart * line.size || other.right > line.right + exact * line.size)
+      return false;
+    (distance > 0 ? is_above : is_below) = true;
+    is_indented |= other.left < line.left - apart * line.size;
+  }
+  return is_above != is_below && is_indented;
+}
+
 }  // namespace
 
 /// Of a line that was changed by itself.
@@ -323,6 +343,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   if (line.text.find(U"....") != line.text.npos || line.text.find(U". . . .") != line.text.npos)
     return;
   if (heads_entries(line)) return;
+  if (ends_with_page_number(lines_, line)) {
+    paragraph.alignment = Alignment::Right;
+    return;
+  }
   if (is_page_number(line)) {
     paragraph.alignment = Alignment::Center;
     return;

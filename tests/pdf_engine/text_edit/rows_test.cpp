@@ -1041,6 +1041,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "BT /F 10 Tf 20 300 Td (hope) Tj ET 31.12 312 m 31.12 350 l S", "hope", Alignment::Center},
       {"a name above the side of a box", "BT /F 10 Tf 20 300 Td (hope) Tj ET 31.12 250 80 45 re S",
        "hope", Alignment::Left},
+      {"a title and the number of the page at its foot",
+       "BT /F 10 Tf 20 300 Td (See it) Tj 0 -12 Td (or not) Tj 50 -80 Td (It was the day of the "
+       "clocks and of the night | 13) Tj ET",
+       "It was the day of the clocks and of the night | 13", Alignment::Right},
       {"names below bars",
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
        "(hope) Tj -78.6 -100 Td (map of it) Tj ET",
