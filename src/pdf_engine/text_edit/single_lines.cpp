@@ -456,7 +456,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     const double distance = std::max({other.base - highest, lowest - other.base, 0.}) / line.size;
     // Large letters stand a little further in.
     const double in = 0.08 * std::abs(line.size - other.size);
-    if (left <= exact + in && right > apart) lefts.add(distance);
+    // Of lines with one middle, no two that differ begin at the very same place.
+    const bool begin_exactly = left < 0.003 * line.size && right > 0.05 * line.size;
+    if ((left <= exact + in && right > apart) || begin_exactly) lefts.add(distance);
     begin_close += left < 0.3 * line.size && std::abs(other.base - line.base) < 12 * line.size;
     // Bold letters of a block may begin a little further left.
     const bool is_next = std::abs(other.base - line.base) < 2 * line.size;
