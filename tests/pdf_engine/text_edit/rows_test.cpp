@@ -1051,9 +1051,9 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "BT /F 10 Tf 20 300 Td (See it) Tj 0 -12 Td (or not) Tj 50 -80 Td (It was the day of the "
        "clocks and of the night | 13) Tj ET",
        "It was the day of the clocks and of the night | 13", Alignment::Right},
-      {"a name that begins where others do that are hardly longer",
-       "BT /F 10 Tf 100 300 Td (Mark No.7) Tj 0 -30 Td (Mark No.7') Tj 0 -30 Td (Mark No.7') Tj "
-       "-18.9 -30 Td (Another mark of all) Tj -60 -60 Td (See it here) Tj ET",
+      {"a name that begins where another does that is hardly longer",
+       "BT /F 10 Tf 100 350 Td (Mark No.7) Tj 0 -14 Td (Mark No.7') Tj -18.9 -40 Td (Another mark "
+       "of all) Tj -60 -30 Td (See it here) Tj ET",
        "Mark No.7", Alignment::Left},
       {"names below bars",
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
