@@ -82,7 +82,9 @@ bool may_end_behind(std::u32string_view word, size_t sign) {
                                [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
   };
   constexpr size_t shortest = 3;
-  if (sign < shortest || sign + shortest > word.size()) return false;
+  // "co-refinement"
+  const size_t before = word[sign] == U'-' ? shortest - 1 : shortest;
+  if (sign < before || sign + shortest > word.size()) return false;
   const auto next = static_cast<UChar32>(word[sign + 1]);
   constexpr std::u32string_view signs_of_address = U"/._?=&",
                                 signs_of_names = U"/_=@\\<>0123456789";
@@ -94,7 +96,7 @@ bool may_end_behind(std::u32string_view word, size_t sign) {
                : are_letters(word.substr(0, sign)) && sign + shortest < word.size() &&
                      are_letters(word.substr(sign + 1, word.size() - sign - 2));
   return word[sign] == U'-' && word.find_first_of(signs_of_names) == word.npos &&
-         are_letters(word.substr(sign - shortest, shortest)) &&
+         are_letters(word.substr(sign - before, before)) &&
          are_letters(word.substr(sign + 1, shortest - 1));
 }
 
@@ -394,6 +396,12 @@ class Flow {
 
   // --- From row to row ---------------------------------------------------------------------------
 
+  double width_of_carried() const {
+    double width = 0;
+    for (const Word& word : carried_) width += word.gap + word.width;
+    return width;
+  }
+
   /// All that came in went on to the next row.
   bool is_as_before(const Row& row) const {
     size_t letters = 0;
@@ -450,6 +458,10 @@ class Flow {
         if (!row.ends_early && needs_row &&
             (last.goes_on || last.letters.back().character == nothing))
           return Err(LayoutError::NoRoom);
+        // So would a word or two in the middle of a paragraph.
+        if (!row.ends_early && needs_row && !setting_.may_overlap && setting_.wraps &&
+            width_of_carried() < 0.5 * (end - left))
+          return Err(LayoutError::NoRoom);
         if (needs_row) insert_row(i, part.first);
         rows_[i].ends_early = false;
       } else if (is_last) {
@@ -502,8 +514,9 @@ class Flow {
         return true;
       }
     const long number = &row - rows_.data();
-    if (!setting_.division || ends_text || used + too_wide * gaps > width ||
-        static_cast<size_t>(number) == way_.whole_row ||
+    // "non-realtime" has a hyphen already.
+    if (!setting_.division || ends_text || row.words[end - 1].goes_on ||
+        used + too_wide * gaps > width || static_cast<size_t>(number) == way_.whole_row ||
         (ends_divided(number - 1) && ends_divided(number - 2)))
       return false;
     const std::vector<size_t> places = setting_.division->places_in(word.text);
@@ -585,8 +598,7 @@ class Flow {
     const auto tab = std::ranges::find_if(row.words, &Word::tab);
     if (tab == row.words.end() || tab == row.words.begin() || tab->leader || tab->column_end)
       return false;
-    double width = 0;
-    for (const Word& word : carried_) width += word.width + word.gap;
+    double width = width_of_carried();
     for (auto word = row.words.begin(); word != tab; ++word) width += word->width + word->gap;
     return row.left + width + setting_.size < tab->left;
   }

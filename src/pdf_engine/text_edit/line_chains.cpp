@@ -778,6 +778,7 @@ bool ParagraphFinder::begins_heading(const Line& upper, const Line& lower, const
 bool ParagraphFinder::continues(size_t a, size_t b, double gap) const {
   // One that became longer than the next would look as if it were full.
   if (!noted_alignment(lines_[a]).empty() || !noted_alignment(lines_[b]).empty()) return false;
+  if (is_typed_rule(lines_[a].text) || is_typed_rule(lines_[b].text)) return false;
   const Link &before = entries_[a].previous, &after = entries_[b].next;
   // Some programs round the places of their lines: below the usual leading there is no white.
   const double closest = 1.15 * lines_[a].size;

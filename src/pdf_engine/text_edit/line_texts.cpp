@@ -68,6 +68,12 @@ bool is_figure(const Line& line) {
   return letters * 2 <= static_cast<long>(line.text.size());
 }
 
+bool is_typed_rule(std::u32string_view text) {
+  constexpr size_t shortest = 8;
+  return text.size() >= shortest && u_isalnum(static_cast<UChar32>(text[0])) == 0 &&
+         text.find_first_not_of(text[0]) == text.npos;
+}
+
 bool has_marker(const Line& line) {
   const std::u32string& text = line.text;
   constexpr std::u32string_view marks = U"*:-", bullets = U"•▪●■➢✓";
@@ -84,6 +90,13 @@ bool has_marker(const Line& line) {
     return u_isUUppercase(static_cast<UChar32>(text[number + 1])) != 0;
   return end > 0 && end < 4 && end + 1 < text.size() && (text[end] == U'.' || text[end] == U')') &&
          (text[end + 1] == U' ' || is_letter(text[end + 1]));
+}
+
+bool begins_typed_item(std::u32string_view line, std::u32string_view next) {
+  constexpr std::u32string_view open = U",-";
+  return next.size() > 2 && next.starts_with(U"o ") &&
+         u_isUUppercase(static_cast<UChar32>(next[2])) != 0 && !line.empty() &&
+         !is_letter(line.back()) && !open.contains(line.back());
 }
 
 bool begins_with_initial(const Line& line, const Line& above) {

@@ -15,10 +15,14 @@ size_t end_of_first_word(std::u32string_view text);
 double length_in_words(std::u32string_view text);
 /// It begins with a capital letter, and no sign ends it.
 bool is_title(const Line& line);
+/// "~~~~~~~~~~", to part what stands above and below.
+bool is_typed_rule(std::u32string_view text);
 /// Amounts, dates and codes: no more than half of them are letters.
 bool is_figure(const Line& line);
 /// It begins as an item does: "• ", "12.", "b)".
 bool has_marker(const Line& line);
+/// Typed texts have the letter "o" for a bullet.
+bool begins_typed_item(std::u32string_view line, std::u32string_view next);
 /// "and Miller," goes on with "E. L.", which is no item.
 bool begins_with_initial(const Line& line, const Line& above);
 /// "Result type: a number"

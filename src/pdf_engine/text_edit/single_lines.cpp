@@ -431,6 +431,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const auto [lowest, highest] = equals_around(line);
   Votes lefts, rights, centres;
   bool begins_block = false, begins_address = false;
+  bool begins_below = false;  // at the same place as a line not far above
   size_t figures_end = 0, figures_differ = 0;
   // The same word stands above or below.
   bool is_repeated = false;
@@ -464,6 +465,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     const bool is_next = std::abs(other.base - line.base) < 2 * line.size;
     begins_block |= left < 0.1 * line.size && is_next;
     begins_address |= left < 0.1 * line.size && is_next && right > apart && right > 2 * left;
+    begins_below |= left < 0.01 * line.size && right > apart && other.base > line.base &&
+                    other.base < line.base + 4 * line.size;
     if (overlap(line, other) <= 0) continue;
     // Both lines fill the column. A large title is as long by accident.
     constexpr double large = 1.5;
@@ -496,8 +499,11 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Two that are nearly as long as each other have one middle exactly.
     const double middle = (other.left + other.right) / 2;
     const bool is_alike = left > 0.03 * line.size && std::abs(middle - centre) < 0.1 * left;
-    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign && !is_item(other) &&
-        !has_picture_before(other))
+    // A command among prose shares it by accident.
+    const bool is_prose = is_typewriter && !entries_[i].is_typewriter &&
+                          other.right - other.left > shortest_full * line.size;
+    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign && !is_prose &&
+        !is_item(other) && !has_picture_before(other))
       centres.add(distance);
     column_left = std::min(column_left, other.left);
     column_right = std::max(column_right, other.right);
@@ -538,6 +544,12 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // But hardly at the very middle of the page.
   const double off_middle = (area.left + area.right) / 2 - centre;
   const bool is_exact = std::abs(off_middle) < 0.01 * line.size && lefts.next == 0;
+  // The name below "Yours sincerely," is near the middle by accident.
+  if (is_centred && begins_below && centres.next == 0 && rights.sum() == 0 &&
+      std::abs(off_middle) > 0.01 * line.size) {
+    paragraph.alignment = Alignment::Left;
+    return;
+  }
   if (is_centred) centres.next += lefts.sum() >= several_begin && !is_exact ? 3 : 6;
   if (lefts.sum() + rights.sum() + centres.sum() == 0 && is_middle_of_shape(line)) {
     paragraph.alignment = Alignment::Center;
@@ -594,7 +606,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
             !is_middle_as_its_row(line)) ||
            (is_weak && lefts.sum() == 0 &&
             (begins_address ||
-             (((!is_number && rights.sum() > centres.sum()) || is_heading_of_all) &&
+             (figures_end == 0 &&
+              ((!is_number && rights.sum() > centres.sum()) || is_heading_of_all) &&
               begins_page(line)))))
     paragraph.alignment = Alignment::Left;
   else if (figures_end > 2 * figures_differ && lefts.sum() == 0 &&
@@ -785,15 +798,23 @@ bool ParagraphFinder::is_item(const Line& line) const {
   constexpr double around = 5, directly = 1.6;
   constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
   if (has_number_at_right(line)) return true;
+  // The bullet of inner lists is an "o" of another font.
+  constexpr double closest = 2;
+  constexpr size_t shortest = 3;
+  const Line* sign = text_before(line);
+  if (sign && sign->text == U"o" && line.text.size() >= shortest && is_letter(line.text[0]) &&
+      line.left - sign->right < closest * line.size && !text_before(*sign))
+    return true;
   return has_marker(line) &&
          (bullets.find(line.text[0]) != bullets.npos ||
           std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
             const Line& other = lines_[i];
             return &other != &line && same_frame(line, other) &&
-                   // Those of an inner list begin further in.
+                   // Those of an inner list begin further in. But "75.00 kg" is none.
                    ((has_marker(other) &&
                      (std::abs(other.left - line.left) < 0.05 * line.size ||
-                      std::abs(other.base - line.base) < directly * line.size)) ||
+                      ((is_letter(line.text[0]) || !is_figure(line)) &&
+                       std::abs(other.base - line.base) < directly * line.size))) ||
                     (other.base < line.base && hangs_behind_marker(line, other)));
           }));
 }

@@ -858,11 +858,20 @@ void align_grounds(std::vector<Row>& rows, const std::vector<Attached>& attached
     return 0.;
   };
   for (Row& row : rows) {
-    if (!row.changed || row.index == nothing || row.words.empty()) continue;
+    if (!row.changed || row.words.empty()) continue;
     const Letter& first = row.words.front().letters.front();
     const Word& last = row.words.back();
+    // A new row begins where one of the others does.
+    constexpr double exact = 0.05;
+    const auto line = row.index != nothing
+                          ? paragraph.lines.begin() + static_cast<long>(row.index)
+                          : std::ranges::find_if(paragraph.lines, [&](size_t it) {
+                              return std::abs(model.lines()[it].left - row.words.front().left) <
+                                     exact * setting.size;
+                            });
+    if (line == paragraph.lines.end()) continue;
     const double by = before(first.glyph == nothing ? first.anchor : first.glyph) -
-                      before(model.lines()[paragraph.lines[row.index]].glyphs.front());
+                      before(model.lines()[*line].glyphs.front());
     if (by > 0 && last.left + last.width + by > setting.right) continue;
     for (Word& word : row.words) word.left += by;
   }
@@ -1227,6 +1236,17 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   else if (!set_rows(set.rows, setting, room, set.dropped))
     return Err(EngineError(Kind::TextWouldMoveOthers));
   if (keeps_place && bonds.are_torn(set.rows)) return Err(EngineError(Kind::TextWouldMoveOthers));
+  // What is painted through letters may end where they did.
+  constexpr int first_that_cuts = 4;
+  if (keeps_place && model.page.shown[shown].state.mode >= first_that_cuts) {
+    double end = first.right;
+    for (const size_t line : paragraph.lines) end = std::max(end, model.lines()[line].right);
+    if (std::ranges::any_of(set.rows, [&](const Row& row) {
+          return !row.words.empty() &&
+                 row.words.back().left + row.words.back().width > end + 0.1 * first.size;
+        }))
+      return Err(EngineError(Kind::TextWouldMoveOthers));
+  }
   if (is_empty && stays && bonds.leaves_root(set.dropped))
     return Err(EngineError(Kind::TextNotEditable));
   if (setting.alignment == Alignment::Left && !setting.anew)

@@ -365,6 +365,9 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
       if (is_narrower || !stops.contains(lines_[paragraph.lines[i]].text.back()))
         paragraph.ends_early[i] = numbered.contains(i + 1);
   }
+  for (size_t i = 0; i + 1 < count; ++i)
+    if (begins_typed_item(lines_[paragraph.lines[i]].text, lines_[paragraph.lines[i + 1]].text))
+      paragraph.ends_early[i] = true;
   end_sentences(paragraph);
   // A name, what somebody does and where, at the right of a letter: each begins anew.
   constexpr std::u32string_view open = U"-\u00ad,/&";

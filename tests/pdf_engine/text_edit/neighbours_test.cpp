@@ -308,6 +308,14 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
        "test two", "test two, three and four"},
+      {"a row with wide gaps, above which some words would stand by themselves",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks) Tj "
+       "45 0 Td (\\(x, y\\)) Tj 40 0 Td (\\)) Tj -85 -12 Td (slipped through the doors. It was a "
+       "bright) Tj T* (day) Tj ET",
+       "It was a bright cold day in April, and the clocks (x, y) )\nslipped through the doors. It "
+       "was a bright day",
+       "It was a bright cold and new day in April, and the clocks (x, y) )\nslipped through the "
+       "doors. It was a bright day"},
       {"the sides of a cell, to which the colour of all of the page is clipped",
        "q 20 295 60 20 re W n 0.9 g 0 0 300 400 re f Q BT /F 10 Tf 30 301 Td (test two) Tj ET",
        "test two", "test two, three and four"},
@@ -340,6 +348,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
     wish.may_overlap = true;
     EXPECT_EQ(apply(ChangeText{key(), std::string(it.before), wish}), "") << it.what;
   }
+}
+
+TEST_F(EditPage, LettersStayWhereSomethingIsPaintedThroughThem) {
+  open("q BT /F 10 Tf 7 Tr 20 300 Td (one) Tj ET 20 295 20 15 re f Q");
+  EXPECT_TRUE(texts->set({.new_text = "on"}));
+  EXPECT_FALSE(texts->set({.new_text = "one and more"}));
 }
 
 TEST_F(EditPage, TakesTheRoomThatIsThere) {

@@ -124,7 +124,7 @@ TEST_F(EditPage, WideGapsAroundNamesAndFiguresFillNoLine) {
   EXPECT_THAT(rows({.new_text = "The block of large memory that was taken for it by all of the "
                                 "others and the house by get or take or have"}),
               ElementsAre(::testing::StartsWith("20 100 "), ::testing::StartsWith("20 112 "),
-                          ::testing::StartsWith("20 124 ")));
+                          "24 124 get or take or have"));
   // Other rows of the table end where this one does.
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (DS18, DS1920 temperature) Tj T* (sensors.) Tj 0 -20 Td (DS20 "
@@ -1001,6 +1001,24 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
       {"the last cell of a row whose columns are equally wide",
        "BT /F 10 Tf 20 300 Td (One) Tj 50 0 Td (Two) Tj 50 0 Td (Three) Tj 50 0 Td (Four) Tj ET",
        "Four"},
+      {"the name below the end of a letter",
+       "BT /F 10 Tf 20 380 Td (It was a bright cold day in April, and the clocks) Tj 96.38 -50 Td "
+       "(Yours truly,) Tj 0 -30 Td (Winston Smith) Tj ET",
+       "Winston Smith"},
+      {"the only item of an inner list, which ends where another text does",
+       "BT /F 10 Tf 90 360 Td (2. Item) Tj 82 -14 Td (Item 3.1.1) Tj -82 -14 Td (3. Item) Tj 36 "
+       "-14 Td (a. Item) Tj 38.22 -14 Td (i. Item 3.1.1) Tj -74.22 -14 Td (4. Item) Tj ET",
+       "i. Item 3.1.1"},
+      {"behind the bullet of an inner list",
+       "BT /F 10 Tf 90 360 Td (2. Item) Tj /M 10 Tf 30 -14 Td (o) Tj /F 10 Tf 24 0 Td (Item 2.1) "
+       "Tj -54 -14 Td (3. Item) Tj 42.88 -14 Td (a. Item 2.1) Tj 0 -14 Td (b. Item 2.2) Tj -42.88 "
+       "-14 Td (4. Item) Tj ET",
+       "Item 2.1"},
+      {"a command among prose",
+       "BT /F 10 Tf 20 314 Td (It was a bright cold day in April, and the) Tj /M 8 Tf 46.47 -14 Td "
+       "(run it --with all) Tj 0 -60 Td (run) Tj /F 10 Tf -46.47 -30 Td (It was a bright cold day "
+       "in April, and the) Tj 0 -30 Td (It was a bright cold day in April, and the clocks) Tj ET",
+       "run it --with all"},
       {"at the margin, where the next line goes on",
        "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
   };
@@ -1010,6 +1028,12 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
     ASSERT_NE(text, texts->texts().end()) << it.what;
     EXPECT_EQ(text->alignment, Alignment::Left) << it.what;
   }
+}
+
+TEST_F(EditPage, FiguresThatEndAtOnePlaceStandAtTheRight) {
+  // Alone on a page, at its left.
+  open("BT /F 10 Tf 20 300 Td (15/06/2009) Tj 5.56 -15 Td (4/19/2013) Tj ET");
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.alignment, Alignment::Right) << text.text;
 }
 
 TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {

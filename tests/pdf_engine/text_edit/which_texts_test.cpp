@@ -464,6 +464,17 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 20 340 Td (Winston Able \\(able@example.org\\)) Tj 8 -12 Td (Ada Baker "
        "\\(ada@example.org\\)) Tj ET",
        "Winston Able (able@example.org)\nAda Baker (ada@example.org)"},
+      {"an item behind a letter that stands for its bullet",
+       "BT /F 10 Tf 12 TL 20 340 Td (The clocks of all houses in the garden are old \\(as one\\)) "
+       "Tj "
+       "T* (o All of the lamps in the house burn in the night, as) Tj T* (they did when all of the "
+       "town had seen them, house by) Tj T* (house.) Tj ET",
+       "The clocks of all houses in the garden are old (as one)\no All of the lamps in the house "
+       "burn in the night, as they did when all of the town had seen them, house by house."},
+      {"below a rule that was typed",
+       "BT /F 10 Tf 12 TL 20 340 Td (~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~~) Tj T* (The clocks of "
+       "all the houses in the garden of) Tj T* (the old town strike.) Tj ET",
+       "The clocks of all the houses in the garden of the old town strike."},
       {"comments of a program",
        "BT /M 7 Tf 8 TL 20 300 Td ([guest]) Tj T* (; Note that the name is special here. When the "
        "code) Tj T* (; tries to find out if a call is allowed, it will) Tj T* (; look for a user "
