@@ -90,6 +90,14 @@ bool is_code_in_sentence(const PageText& page, const Line& line, const Line& nex
            std::ranges::all_of(next.glyphs, is_typewritten));
 }
 
+/// "testInde-" and "gree()": what has capitals inside parts its words with these.
+bool has_capitals_inside(std::u32string_view name) {
+  name = name.substr(name.find_last_of(U"./:(") + 1);
+  if (name.find(U'-') + 1 != name.size() || !u_islower(static_cast<UChar32>(name[0]))) return false;
+  return std::ranges::any_of(name,
+                             [](char32_t c) { return u_isupper(static_cast<UChar32>(c)) != 0; });
+}
+
 struct Halves {
   std::u32string first, second;
 };
@@ -287,7 +295,7 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
         line.has_own_hyphen =
             !line.text.ends_with(U"/-") &&
             (is_code_in_sentence(page, line, next)
-                 ? !is_divided(line, next)
+                 ? !has_capitals_inside(last_word(line.text)) && !is_divided(line, next)
                  : belongs(line, next, paragraph.alignment != Alignment::Justify));
     }
   return divides_words();

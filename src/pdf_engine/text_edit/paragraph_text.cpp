@@ -413,7 +413,9 @@ bool is_scale(const std::vector<Word>& words, double size) {
 bool ends_with_stop(const Word& word) {
   constexpr std::u32string_view stops = U".:!?", closing = U"\"'\u2019\u201d)";
   const size_t end = word.text.find_last_not_of(closing);
-  return !is_number(word) && end != word.text.npos && end > 0 && stops.contains(word.text[end]);
+  // "1." numbers something, but "(2009)." ends a sentence.
+  return (!is_number(word) || word.text.ends_with(U").")) && end != word.text.npos && end > 0 &&
+         stops.contains(word.text[end]);
 }
 
 /// Where the words behind a tab end.

@@ -1295,7 +1295,7 @@ bool Room::ends_column(double base, double right) const {
   constexpr double directly = 1.5, exact = 0.05, around = 8;
   constexpr size_t several = 2;
   bool above = false, below = false;
-  size_t amounts = 0;  // or their total, or what they are
+  size_t higher = 0, lower = 0;  // amounts that it is the head or the total of
   for (const Line& line : lines_) {
     if (line.hidden || dot(line.along, lines_[paragraph_.lines[0]].along) < 0.99 ||
         std::abs(line.right - right) > exact * size_ || is_typewritten(page_, line))
@@ -1303,10 +1303,10 @@ bool Room::ends_column(double base, double right) const {
     const double distance = line.base - base;
     above |= distance > 0.5 * size_ && distance < directly * size_;
     below |= distance < -0.5 * size_ && distance > -directly * size_;
-    amounts +=
-        std::abs(distance) > 0.5 * size_ && std::abs(distance) < around * size_ && is_figure(line);
+    if (std::abs(distance) > 0.5 * size_ && std::abs(distance) < around * size_ && is_figure(line))
+      ++(distance > 0 ? higher : lower);
   }
-  return (above && below) || amounts >= several;
+  return (above && below) || (std::min(higher, lower) == 0 && higher + lower >= several);
 }
 
 bool Room::begins_column(double base, double left, size_t enough) const {

@@ -8,6 +8,51 @@
 namespace pdf_editor::text_edit {
 namespace {
 
+/// The name of a part of a drawing: a line that comes from there ends at the very middle of it. The
+/// side of a box does not end where it meets the next one.
+bool is_pointed_at(const PageText& page, const Line& line) {
+  constexpr double exact = 0.06, shortest = 1.5, longest_name = 15;
+  if (line.right - line.left > longest_name * line.size) return false;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const double centre = (line.left + line.right) / 2, top = line.base + 0.7 * line.size;
+  const auto is_corner = [&](double end) {
+    return std::ranges::any_of(page.obstacles, [&](const Obstacle& obstacle) {
+      const pdf::Rect box = content::bounds(turn, obstacle.box);
+      return box.width() > line.size && box.left < centre + exact * line.size &&
+             box.right > centre - exact * line.size && std::abs(box.top - end) < 0.1 * line.size;
+    });
+  };
+  return std::ranges::any_of(page.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Rule) return false;
+    const pdf::Rect rule = content::bounds(turn, obstacle.box);
+    const double above = rule.bottom - top, below = line.base - rule.top;
+    return rule.height() > shortest * line.size && std::max(above, below) > 0 &&
+           std::max(above, below) < line.size && std::abs(rule.left - centre) < exact * line.size &&
+           std::abs(rule.right - centre) < exact * line.size &&
+           !is_corner(above > 0 ? rule.bottom : rule.top);
+  });
+}
+
+/// "The title | 13", at the foot or the head of a page: its number stands at the edge.
+bool ends_with_page_number(const std::vector<Line>& lines, const Line& line) {
+  constexpr double apart = 3, exact = 0.05;
+  constexpr size_t longest = 4;
+  const size_t number = line.text.rfind(U' ') + 1;
+  if (number == 0 || line.text.size() - number > longest || line.along.x < 0.99 ||
+      line.text.find_first_not_of(U"0123456789", number) != line.text.npos)
+    return false;
+  bool is_above = false, is_below = false, is_indented = false;
+  for (const Line& other : lines) {
+    if (&other == &line || other.hidden || (other.along - line.along).length() > 0.01) continue;
+    const double distance = other.base - line.base;
+    if (std::abs(distance) < apart * line.size || other.right > line.right + exact * line.size)
+      return false;
+    (distance > 0 ? is_above : is_below) = true;
+    is_indented |= other.left < line.left - apart * line.size;
+  }
+  return is_above != is_below && is_indented;
+}
+
 /// A number, or what a sheet shows where there is none.
 bool is_value(const Line& line) {
   constexpr std::u32string_view errors[] = {U"#VALUE!", U"#DIV/0!", U"#N/A",  U"#NAME?",
@@ -321,6 +366,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   if (line.text.find(U"....") != line.text.npos || line.text.find(U". . . .") != line.text.npos)
     return;
   if (heads_entries(line)) return;
+  if (ends_with_page_number(lines_, line)) {
+    paragraph.alignment = Alignment::Right;
+    return;
+  }
   if (is_page_number(line)) {
     paragraph.alignment = Alignment::Center;
     return;
@@ -357,7 +406,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                                          page_.rules[minus].box)
                              .left;
   if ((is_at_mark(signed_number) && (is_number || is_name_on_axis(line))) ||
-      is_in_even_row(line, 4)) {
+      is_in_even_row(line, 4) || (!begins_column(line) && is_pointed_at(page_, line))) {
     paragraph.alignment = Alignment::Center;
     return;
   }
@@ -424,7 +473,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     const double distance = std::max({other.base - highest, lowest - other.base, 0.}) / line.size;
     // Large letters stand a little further in.
     const double in = 0.08 * std::abs(line.size - other.size);
-    if (left <= exact + in && right > apart) lefts.add(distance);
+    // Of lines with one middle, no two that differ begin at the very same place.
+    const bool begin_exactly = left < 0.003 * line.size && right > 0.05 * line.size;
+    if ((left <= exact + in && right > apart) || begin_exactly) lefts.add(distance);
     begin_close += left < 0.3 * line.size && std::abs(other.base - line.base) < 12 * line.size;
     // Bold letters of a block may begin a little further left.
     const bool is_next = std::abs(other.base - line.base) < 2 * line.size;

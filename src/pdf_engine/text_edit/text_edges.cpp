@@ -204,8 +204,10 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   constexpr double widest_name = 20;
   if (count > 1 && count <= longest_name && paragraph.alignment == Alignment::Left &&
       std::ranges::all_of(paragraph.lines, [&](size_t i) {
-        return lines_[i].right - lines_[i].left < widest_name * size &&
-               is_middle_of_shape(lines_[i]);
+        const Line& line = lines_[i];
+        return line.right - line.left < widest_name * size &&
+               std::abs(line.left + line.right - first.left - first.right) < 0.2 * size &&
+               is_middle_of_shape(line);
       }))
     paragraph.alignment = Alignment::Center;
 
@@ -245,6 +247,16 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   const auto agreeing = std::count_if(own, ends.end(), [&, at = own_edge](double other) {
     return std::abs(other - at) <= 0.06 * size;
   });
+  // A line or a box above or below goes from one side of the column to the other.
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const auto is_as_wide = [&, at = own_edge](const Obstacle& obstacle) {
+    constexpr double shortest = 15, closest = 0.6, same = 0.02;
+    const pdf::Rect box = content::bounds(turn, obstacle.box);
+    return (obstacle.kind == Obstacle::Kind::Rule || obstacle.kind == Obstacle::Kind::Edge) &&
+           box.width() > shortest * size && std::abs(box.left - left) < same * size &&
+           std::abs(box.right - at) < same * size &&
+           (box.top < last.base - closest * size || box.bottom > first.base + size);
+  };
   const bool is_shared =
       (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5)) ||
       (own_same + 1 == count && is_stretched(paragraph) &&
@@ -252,7 +264,8 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
         is_stretched(paragraph, has_usual_gap(paragraph.lines.back()) ? 0.04 : 0.08))) ||
       (count == 2 && has_exact_gaps(paragraph) && is_stretched(paragraph, 0.004)) ||
       ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) || ends_in_hyphens ||
-      (count == 2 && others_end_at(own_edge, paragraph, 0.004) > 1);
+      (count == 2 && (others_end_at(own_edge, paragraph, 0.004) > 1 ||
+                      std::ranges::any_of(page_.obstacles, is_as_wide)));
   const bool is_sure = is_shared && !runs_over(paragraph, own_edge);
   if (is_sure) edge = own_edge;
   // Nobody divides a word where there is more room.

@@ -316,11 +316,14 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
   EXPECT_THAT(divided("parame", "ter\\(1\\)", "A parameter."),
               ::testing::HasSubstr("parameter(1)"));
   // A name in a program, too, where it was divided.
-  const std::string code = page(
-      "BT /F 10 Tf 12 TL 20 300 Td (A long line of text with a call of ) Tj /M 10 Tf (os.ex-) Tj "
-      "T* "
-      "(ecute) Tj /F 10 Tf ( and no other one.) Tj 0 -50 Td (They execute it.) Tj ET");
-  EXPECT_THAT(replace(code, "long line of text", "text"), ::testing::HasSubstr("os.execute"));
+  for (const auto& [first, second] : {std::pair{"os.ex", "ecute"}, {"testInde", "gree"}}) {
+    const std::string code = page(fmt::format(
+        "BT /F 10 Tf 12 TL 20 300 Td (A long line of text with a call of ) Tj /M 10 Tf ({}-) Tj T* "
+        "({}) Tj /F 10 Tf ( and no other one.) Tj 0 -50 Td (They execute it.) Tj ET",
+        first, second));
+    EXPECT_THAT(replace(code, "long line of text", "text"),
+                ::testing::HasSubstr(std::string(first) + second));
+  }
 }
 
 TEST_F(Replace, LeavesTheOtherLinesOfAContentsPageAlone) {

@@ -34,6 +34,15 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
       "BT /F 10 Tf 12 TL 20 300 Td 4.525 Tw (the clocks were striking thirteen or four-) Tj T* "
       "4.711 Tw (teen. It was a bright cold day, and all) Tj T* 0 Tw (how more.) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
+  // What is drawn above is as wide as the column.
+  for (const auto& [right, alignment] :
+       {std::pair{"192.43", Alignment::Justify}, {"230", Alignment::Left}}) {
+    open(
+        "BT /F 10 Tf 12 TL 20 300 Td 0.2 Tw (It was a bright cold day in April, and all) Tj T* "
+        "0 Tw (the clocks were striking.) Tj ET 20 340 m " +
+        std::string(right) + " 340 l S");
+    EXPECT_EQ(texts->texts().at(0).alignment, alignment);
+  }
 }
 
 TEST_F(EditPage, RowsBeginAtTheLeftWhenTheirFirstWordHasGone) {
@@ -536,6 +545,13 @@ TEST_F(EditPage, WordsTakeNoWideGapsFromTheNextLine) {
       std::ranges::find(letters, text.find("clocks"), [](auto& it) { return it.start; });
   ASSERT_GT(next - letters.begin(), 0);
   EXPECT_LT(next->x - std::prev(next)->right, 3);
+  // Nor that between two sentences.
+  open(
+      "BT /F 10 Tf 20 300 Td (It was so \\(2009\\).) Tj 79.5 0 Td (The day was cold and bright.) "
+      "Tj ET");
+  const auto day = need(texts->set({.new_text = "It was so (2009). Or not The day was cold"}));
+  const auto& words = day.rows.at(0).letters;
+  EXPECT_NEAR(words.at(19).x - words[18].right, 2.8, 0.1);
   // Nor one of a typewriter, from what stands behind them.
   open("BT /F 10 Tf 20 300 Td (Name:) Tj 33.5 0 Td /M 10 Tf (string) Tj ET");
   const auto label = need(texts->set({.new_text = "Name string"})).rows.at(0).letters;
@@ -1088,6 +1104,21 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"the letter of a picture, as far right as anything",
        "q 60 0 0 40 200 320 cm /Im Do Q BT /F 10 Tf 60 306 Td (a) Tj 167.22 0 Td (b) Tj ET", "b",
        Alignment::Center},
+      {"names that begin at one place, nearly in the middle of a box",
+       "BT /F 10 Tf 12 TL 20 300 Td (logistic) Tj T* (power) Tj ET 10 280 48.9 35 re S",
+       "logistic power", Alignment::Left},
+      {"the name at the end of a line",
+       "BT /F 10 Tf 20 300 Td (hope) Tj ET 31.12 312 m 31.12 350 l S", "hope", Alignment::Center},
+      {"a name above the side of a box", "BT /F 10 Tf 20 300 Td (hope) Tj ET 31.12 250 80 45 re S",
+       "hope", Alignment::Left},
+      {"a title and the number of the page at its foot",
+       "BT /F 10 Tf 20 300 Td (See it) Tj 0 -12 Td (or not) Tj 50 -80 Td (It was the day of the "
+       "clocks and of the night | 13) Tj ET",
+       "It was the day of the clocks and of the night | 13", Alignment::Right},
+      {"a name that begins where another does that is hardly longer",
+       "BT /F 10 Tf 100 350 Td (Mark No.7) Tj 0 -14 Td (Mark No.7') Tj -18.9 -40 Td (Another mark "
+       "of all) Tj -60 -30 Td (See it here) Tj ET",
+       "Mark No.7", Alignment::Left},
       {"names below bars",
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
        "(hope) Tj -78.6 -100 Td (map of it) Tj ET",
