@@ -38,7 +38,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   void release(framework::Window& window) override;
   std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
                                          framework::Window& window) override;
-  void leave() override { spawn(apply_text()).detach(); }
+  void leave() override { spawn(apply_text(Then::Leave)).detach(); }
   void add_commands(framework::Container& around) override;
   bool dismiss(framework::Window& window) override;
   bool is_editing() const override;
@@ -100,7 +100,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   void close_editor();
   void give_up();
   void reopen(framework::Entity<TextEditor> editor, framework::Window& window);
-  enum class Then : uint8_t { Close, GoOn };
+  enum class Then : uint8_t { Close, Leave, GoOn };
   Task<bool> apply_text(Then then = Then::Close);
   Task<void> go_on(framework::Entity<TextEditor> applied, std::string written);
   void focus_pages(const TextEditor& ended);
@@ -127,7 +127,8 @@ class EditTool : public tool::Tool, public viewer::Writer {
   framework::Entity<TextEditor> applied_;  ///< drawn until the page's new picture is there
   foundation::Turns applying_;
   TextOnPage::Warnings warned_;  ///< what the user knows
-  SharedString warning_;         ///< the notice that said so
+  std::optional<Instant> warned_at_;
+  SharedString warning_;  ///< the notice that said so
   bool has_panel_ = true;
   std::optional<ChosenPicture> picture_;
   bool changes_picture_ = false;  ///< its new place is known once that is done

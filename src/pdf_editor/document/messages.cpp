@@ -104,8 +104,13 @@ SharedString adding_failure(OpenError problem, const SharedString& name) {
 namespace {
 
 SharedString missing_letters(std::string_view letters) {
+  constexpr int most = 8;
   std::string list;
-  while (!letters.empty()) {
+  for (int count = 0; !letters.empty(); ++count) {
+    if (count == most) {
+      list += ", …";
+      break;
+    }
     const std::string_view all = letters;
     foundation::take_character(letters);
     if (!list.empty()) list += ", ";

@@ -3,6 +3,7 @@
 #include "pdf_engine/fonts/encodings.h"
 #include "pdf_engine/fonts/font_program.h"
 #include "pdf_engine/fonts/glyph_names.h"
+#include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/fonts/win_ansi.h"
 
 namespace pdf_editor::pdf::fonts {
@@ -37,6 +38,10 @@ class SimpleGlyphs {
       // Its comma may stand elsewhere.
       if (name.empty() && !program_->encoding.empty()) return false;
     }
+    // TeX's fonts of other scripts have a letter where others have the blank.
+    if (is_space(character) && !name.empty() && glyph_text(name) != U" " &&
+        !drawn_letters(reader_, font_, {{character, code}}).empty())
+      return false;
     if (program_->glyphs == FontProgram::Glyphs::Named)
       return program_->names.contains(name.empty() ? "?" : name) || texts_.contains({character});
     // A blank has no outline. Where it has no glyph either, that for missing letters is shown.

@@ -115,6 +115,7 @@ std::shared_ptr<const ShownFont> ShownFont::read(const Reader& reader, const Obj
   if (!name.name() && font->kind_ == Kind::Type3)
     if (const Object said = reader.resolve(font->descriptor_, "FontName"); said.name())
       font->name_ = decode_name(*said.name());
+  font->read_em();
   font->read_height(reader);
   return font;
 }
@@ -176,13 +177,40 @@ std::optional<std::array<double, 4>> ShownFont::drawn_box(const Reader& reader,
   return program ? read_drawn_box(reader, *program) : std::nullopt;
 }
 
+void ShownFont::read_em() {
+  if (kind_ == Kind::Type3 || !embedded_ || descriptor_.get("FontFile2")) return;
+  constexpr double often = 0.85, least = 1.7, most = 2.4;
+  constexpr size_t fewest = 3;
+  double sum = 0, usual = 0;
+  size_t all = 0;
+  const auto add = [&](double width) { sum += width, all += width > 0; };
+  for (const auto& [glyph, width] : glyph_widths_) add(width);
+  for (const double width : widths_) add(width);
+  if (kind_ == Kind::Composite) add(default_width_);
+  if (sum < often * static_cast<double>(all)) return;
+  const LoadedFont* measures = load_builtin_font({});
+  sum = 0, all = 0;
+  const auto compare = [&](char32_t character, double width) {
+    const uint32_t glyph = measures && u_isalnum(static_cast<UChar32>(character)) != 0 && width > 0
+                               ? measures->glyph(character)
+                               : 0;
+    if (glyph != 0) sum += width, usual += double{measures->advance(glyph)} / 1000, ++all;
+  };
+  if (kind_ == Kind::Composite)
+    for (const auto& [character, code] : characters()) compare(character, width(code.value));
+  else
+    for (uint32_t code = 0; code < widths_.size(); ++code)
+      if (const auto text = this->text(code); text.size() == 1) compare(text[0], width(code));
+  if (all >= fewest && sum > least * usual && sum < most * usual) em_ = 2.048;
+}
+
 void ShownFont::read_height(const Reader& reader) {
   auto number = [&](std::string_view key, double otherwise) {
     double value = reader.resolve(descriptor_, key).number().value_or(0) / 1000;
-    return std::abs(value) > 0.05 && std::abs(value) < 2 ? value : otherwise;
+    return std::abs(value) > 0.05 && std::abs(value) < 2 * em_ ? value : otherwise;
   };
-  ascent_ = std::abs(number("Ascent", ascent_));
-  descent_ = -std::abs(number("Descent", descent_));
+  ascent_ = std::abs(number("Ascent", em_ * ascent_));
+  descent_ = -std::abs(number("Descent", em_ * descent_));
   if (kind_ != Kind::Type3) return;
   hangs_down_ = hang_down(reader, dictionary_);
   if (auto box = read_box(reader, reader.resolve(dictionary_, "FontBBox"));

@@ -83,6 +83,9 @@ class ShownFont {
   const std::array<double, 6>& glyph_matrix() const { return glyph_matrix_; }
   /// Of a Type 3 font: most of its letters lie below their base line.
   bool hangs_down() const { return hangs_down_; }
+  /// How large its letters are for a size of 1. Ghostscript writes some fonts that count in 2048
+  /// units as if these were thousandths, and chooses half of the size.
+  double em() const { return em_; }
   /// Above and below the line, for a size of 1.
   double ascent() const { return ascent_; }
   double descent() const { return descent_; }
@@ -97,6 +100,7 @@ class ShownFont {
   void read_composite_widths(const Reader& reader, const Dictionary& descendant);
   void read_embedded();
   void read_program_texts(const Reader& reader);
+  void read_em();
   void read_height(const Reader& reader);
   uint32_t glyph(uint32_t code) const { return map_ ? map_->glyph(code) : code; }
 
@@ -106,7 +110,7 @@ class ShownFont {
   Dictionary dictionary_, descriptor_;
   std::array<double, 6> glyph_matrix_ = {0.001, 0, 0, 0.001, 0, 0};
   bool hangs_down_ = false, guesses_texts_ = false, calls_capitals_small_ = false;
-  double ascent_ = 0.9, descent_ = -0.2;
+  double em_ = 1, ascent_ = 0.9, descent_ = -0.2;
 
   std::shared_ptr<const CMap> to_unicode_;  // null: none
   // Simple fonts.

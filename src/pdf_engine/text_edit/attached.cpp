@@ -74,8 +74,9 @@ bool is_as_wide(const pdf::Rect& box, const PageText& page, const Line& line) {
 std::optional<Attached> ground_of(const ShownRule& ground, const PageText& page, const Line& line) {
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect box = content::bounds(turn, ground.box);
-  constexpr double highest = 2, margin = 0.5;
-  const double lowest = ground.hides_line ? 0.6 : 0.8, size = line.size;
+  // Of white, nobody sees how far it goes.
+  const double lowest = ground.hides_line ? 0.6 : 0.8, highest = ground.hides_line ? 3 : 2,
+               margin = ground.hides_line ? 2 : 0.5, size = line.size;
   if (box.height() < lowest * size || box.height() > highest * size ||
       box.bottom > line.base + 0.1 * size || box.top < line.base + 0.5 * size ||
       box.left < line.left - margin * size || box.right > line.right + margin * size)
@@ -90,6 +91,12 @@ std::optional<Attached> ground_of(const ShownRule& ground, const PageText& page,
     left = std::min(left, from), right = std::max(right, to);
   }
   found.bottom = box.bottom - line.base, found.top = box.top - line.base;
+  // A wider one needs to hide no more than the line behind the letters.
+  constexpr double below = 0.3, above = 0.9;
+  if (ground.hides_line) {
+    found.bottom = std::max(found.bottom, -below * size);
+    found.top = std::min(found.top, above * size);
+  }
   found.before = left - box.left, found.after = box.right - right;
   constexpr double overhang = -0.1;
   if (found.letters.empty() || std::min(found.before, found.after) < overhang * size ||
@@ -160,6 +167,20 @@ size_t letter_below(const pdf::Rect& bar, const PageText& page, const Line& line
   return found == line.glyphs.end() ? nothing : *found;
 }
 
+/// The line under an entry of the contents may reach the first of the dots behind it, which come
+/// and go as the entry gets shorter and longer.
+std::vector<size_t>::const_iterator first_of_dots(const pdf::Rect& rule, const PageText& page,
+                                                  const Line& line) {
+  constexpr std::ptrdiff_t fewest = 4;
+  const auto is_dot = [&](size_t glyph) { return page.glyphs[glyph].text == U"."; };
+  const auto end = std::ranges::find_if(line.glyphs, [&](size_t glyph) {
+    return left_of(page, line, glyph) + right_of(page, line, glyph) > 2 * rule.right;
+  });
+  if (line.glyphs.end() - end < fewest || !std::all_of(end, end + fewest, is_dot))
+    return line.glyphs.end();
+  return std::find_if_not(std::reverse_iterator(end), line.glyphs.rend(), is_dot).base();
+}
+
 /// The part of a line that a box lies on, if it lies on this line and no other.
 std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
                                 bool is_link) {
@@ -179,10 +200,11 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
                  : middle < 0 ? Attached::Kind::Underline
                               : Attached::Kind::Strikethrough};
   double left = INFINITY, right = -INFINITY;
-  for (size_t glyph : line.glyphs) {
-    const double from = left_of(page, line, glyph), to = right_of(page, line, glyph);
+  const auto leading = is_link ? line.glyphs.end() : first_of_dots(box, page, line);
+  for (auto it = line.glyphs.begin(); it != leading; ++it) {
+    const double from = left_of(page, line, *it), to = right_of(page, line, *it);
     if ((from + to) / 2 < box.left || (from + to) / 2 > box.right) continue;
-    found.letters.insert(glyph);
+    found.letters.insert(*it);
     left = std::min(left, from), right = std::max(right, to);
   }
   if (found.letters.empty() && !is_link && middle < 0 && is_dash(box, page, line)) {
@@ -229,6 +251,18 @@ bool covers_letter(const pdf::Rect& box, const PageText& page, const Line& line)
   });
 }
 
+/// So is the one over what a root is taken of.
+bool covers_letters(const pdf::Rect& box, const PageText& page, const Line& line) {
+  const double exact = 0.01 * line.size;
+  return std::ranges::any_of(line.glyphs,
+                             [&](size_t glyph) {
+                               return std::abs(left_of(page, line, glyph) - box.left) < exact;
+                             }) &&
+         std::ranges::any_of(line.glyphs, [&](size_t glyph) {
+           return std::abs(right_of(page, line, glyph) - box.right) < exact;
+         });
+}
+
 /// What lies over the letters of a line may belong to the one above.
 bool underlines_another(const pdf::Rect& box, const PageText& page, const std::vector<Line>& lines,
                         const Line& line) {
@@ -236,9 +270,10 @@ bool underlines_another(const pdf::Rect& box, const PageText& page, const std::v
   const pdf::Rect here = content::bounds(turn, box);
   const double height = (here.bottom + here.top) / 2;
   if (height - line.base < 0.55 * line.size || covers_letter(here, page, line)) return false;
-  const bool is_root = follows_root(here, page, line);
+  const bool is_root = follows_root(here, page, line), is_exact = covers_letters(here, page, line);
   return std::ranges::any_of(lines, [&](const Line& other) {
-    if (&other == &line || (other.along - line.along).length() > 0.01 || other.base < line.base)
+    if (&other == &line || (other.along - line.along).length() > 0.01 || other.base < line.base ||
+        (is_exact && !covers_letters(here, page, other)))
       return false;
     // Dashes lie under the gaps between words, too.
     constexpr double near = 0.4;
@@ -250,14 +285,16 @@ bool underlines_another(const pdf::Rect& box, const PageText& page, const std::v
   });
 }
 
-/// It lies over a letter of the next line.
+/// It lies over letters of the next line.
 bool is_bar_of_next(const pdf::Rect& box, const PageText& page, const std::vector<Line>& lines,
                     const Line& line) {
   constexpr double lowest = 0.6, highest = 1.1;
   return std::ranges::any_of(lines, [&](const Line& other) {
     const double height = (box.bottom - other.base) / other.size;
     return &other != &line && (other.along - line.along).length() < 0.01 && height > lowest &&
-           height < highest && covers_letter(box, page, other) && !covers_letter(box, page, line);
+           height < highest &&
+           ((covers_letter(box, page, other) && !covers_letter(box, page, line)) ||
+            (covers_letters(box, page, other) && !covers_letters(box, page, line)));
   });
 }
 

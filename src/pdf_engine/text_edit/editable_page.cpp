@@ -333,6 +333,7 @@ EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin, size
   const Point across = side(size * scale, 0), up = side(0, size);
   drawn.matrix = {across.x, across.y, up.x, up.y, at.x, at.y};
   drawn.size = std::hypot(up.x, up.y);
+  if (drawn.font) drawn.size *= static_cast<float>(drawn.font->em());
   if (drawn.font && drawn.font->kind() == ShownFont::Kind::Type3 && !drawn.shape)
     drawn.size = static_cast<float>(shown.size);  // its own says nothing
   drawn.outline = static_cast<float>(shown.line_width);

@@ -71,6 +71,13 @@ std::u32string_view last_word(std::u32string_view text) {
   return text.substr(text.rfind(U' ') + 1);
 }
 
+/// "func-" and "tion.NAME": a blank was left out behind the sentence. "Doc-" and "Book/manual".
+std::u32string rest_of_word(std::u32string_view next) {
+  const std::u32string word = plain(first_word(next));
+  const size_t stop = word.find_first_of(U"./");
+  return stop == 0 ? word : word.substr(0, stop);
+}
+
 /// "--with custom-" and "name" in a sentence: nobody divides what is typed as it stands.
 bool is_code_in_sentence(const PageText& page, const Line& line, const Line& next) {
   const auto is_typewritten = [&](size_t glyph) {
@@ -81,6 +88,25 @@ bool is_code_in_sentence(const PageText& page, const Line& line, const Line& nex
   return is_typewritten(line.glyphs.back()) && is_typewritten(next.glyphs.front()) &&
          !(std::ranges::all_of(line.glyphs, is_typewritten) &&
            std::ranges::all_of(next.glyphs, is_typewritten));
+}
+
+struct Halves {
+  std::u32string first, second;
+};
+/// Of the words at the ends of full lines that may be divided there.
+std::vector<Halves> ends_with_hyphen(const std::vector<Line>& lines,
+                                     const std::vector<Paragraph>& paragraphs) {
+  std::vector<Halves> result;
+  for (const Paragraph& paragraph : paragraphs) {
+    if (paragraph.alignment != Alignment::Justify) continue;
+    for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
+      const std::u32string &text = lines[paragraph.lines[i]].text,
+                           &next = lines[paragraph.lines[i + 1]].text;
+      if (!paragraph.ends_early[i] && is_joinable_hyphen(text, next))
+        result.push_back({plain(last_word(text)), plain(first_word(next))});
+    }
+  }
+  return result;
 }
 
 }  // namespace
@@ -112,16 +138,37 @@ bool is_read_as_one(const std::u32string& first, const std::u32string& second, c
          !(known.contains(first) && known.contains(second));
 }
 
-void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
+bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
                       const std::vector<Paragraph>& paragraphs,
                       const std::function<Words()>& words_of_more_pages) {
   std::optional<Words> known, more;
+  const auto is_known = [&](const std::u32string& word) {
+    return known->contains(word) || more->contains(word);
+  };
+  std::optional<bool> divides;
+  const auto divides_words = [&] {
+    if (divides) return *divides;
+    const std::vector<Halves> ends = ends_with_hyphen(lines, paragraphs);
+    if (ends.empty()) return *(divides = false);
+    if (!known) add_words(lines, known.emplace());
+    const auto is_one = [&](const Halves& it) {
+      return is_one_word(it.first, it.second) || known->contains(it.first + it.second);
+    };
+    if (std::ranges::any_of(ends, is_one)) return *(divides = true);
+    if (!more) more = words_of_more_pages();
+    // "fortu-" and "nately" are no words. "Bayes-" and "optimal" may be a compound of a rare one.
+    int halves = 0;
+    for (const auto& [first, second] : ends) {
+      if (more->contains(first + second)) return *(divides = true);
+      if (!is_compound(first, second, *known))
+        halves += (is_known(first) ? 0 : 1) + (is_known(second) ? 0 : 1);
+    }
+    return *(divides = halves > 1);
+  };
   const auto belongs = [&](const Line& line, const Line& next, bool is_ragged) {
     if (!known) add_words(lines, known.emplace());
     std::u32string first = plain(last_word(line.text));
-    // "func-" and "tion.NAME": a blank was left out behind the sentence.
-    std::u32string second = plain(first_word(next.text));
-    if (const size_t stop = second.find(U'.'); stop != 0) second = second.substr(0, stop);
+    std::u32string second = rest_of_word(next.text);
     const auto told_by = [&](const Words& words) -> std::optional<bool> {
       if (words.contains(first + U'-' + second)) return true;
       if (words.contains(first + second)) return false;
@@ -131,6 +178,8 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (words.contains(first + U'-' + other)) return true;
       return std::nullopt;
     };
+    // "Parame-" and "ter(1)".
+    second = second.substr(0, second.find(U'('));
     if (const auto told = told_by(*known)) return *told;
     // "d'an-" and "nees", "src:debian-" and "policy": the word begins behind the sign.
     if (const size_t sign = first.find_last_of(U"'\u2019:/"); sign != first.npos) {
@@ -140,7 +189,8 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     // "y_req-" and "y_pic2h" is a difference.
     constexpr std::u32string_view signs = U"_+=*<>0123456789";
     if (last_word(line.text).find_first_of(signs) != line.text.npos ||
-        first_word(next.text).find_first_of(signs) != next.text.npos)
+        first_word(next.text).substr(0, next.text.find(U'(')).find_first_of(signs) !=
+            next.text.npos)
       return true;
     if (u_isUUppercase(static_cast<UChar32>(next.text.front()))) {
       if (!more) more = words_of_more_pages();
@@ -163,15 +213,39 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     // But "com-" and "pile-time" has only one.
     const bool begins_compound =
         second.find(U'-') != second.npos && (first.size() >= shortest || known->contains(first));
+    // But "Computer-Werk-" and "zeuge" too.
+    if (const size_t hyphen = first.rfind(U'-'); hyphen != first.npos && !ends_in_capital) {
+      const std::u32string part = first.substr(hyphen + 1);
+      if (known->contains(part + second.substr(0, second.find(U'-')))) return false;
+      if (!known->contains(part) && divides_words()) {
+        if (!more) more = words_of_more_pages();
+        return more->contains(part);
+      }
+    }
     if (ends_in_capital || first.find(U'-') != first.npos || begins_compound) return true;
     if (first.size() >= shortest && second.size() >= shortest && is_compound(first, second, *known))
       return true;
     // "excitation-" and "contraction", where "excitation-transcription" stands as well.
     if (first.size() > shortest && known->contains(first + U'-')) return true;
-    // Programs that leave the ends of lines ragged seldom divide words.
+    if (is_one_word(first, second)) return false;
+    // Programs that leave the ends of lines ragged seldom divide words, nor do many others.
     if (is_ragged && first == U"non" && known->contains(second)) return true;
-    if (first.size() < shortest || second.size() < shortest || is_one_word(first, second) ||
-        (!is_ragged && (!known->contains(first) || !known->contains(second))))
+    if (!divides_words()) {
+      if (!more) more = words_of_more_pages();
+      if (const auto told = told_by(*more)) return *told;
+      if (is_known(first) && is_known(second)) return true;
+    }
+    // "non-academic" and "anti-social", but "multi-plication".
+    static const std::set<std::u32string_view> beginnings{U"anti",   U"multi", U"non",
+                                                          U"pseudo", U"quasi", U"semi"};
+    if (beginnings.contains(first)) {
+      if (!more) more = words_of_more_pages();
+      return told_by(*more).value_or(is_known(second));
+    }
+    // "log-logistic", but "ver-suchte".
+    const bool is_short = first.size() + 1 == shortest && known->contains(U"the");
+    if ((first.size() < shortest && !is_short) || second.size() < shortest ||
+        ((!is_ragged || is_short) && (!known->contains(first) || !known->contains(second))))
       return false;
     if (!more) more = words_of_more_pages();
     // What is no word anywhere, as "speci-" in front of "fied", is half of one.
@@ -180,7 +254,10 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
   // Only a word that stands elsewhere tells "WITHOUT" from "HOME-MADE".
   const auto is_divided = [&](const Line& line, const Line& next) {
     if (!known) add_words(lines, known.emplace());
-    const std::u32string word = plain(last_word(line.text)) + plain(first_word(next.text));
+    // "os.ex-" and "ecute)"
+    std::u32string word = plain(last_word(line.text));
+    word.erase(0, word.find_last_of(U"./:") + 1);
+    word += plain(first_word(next.text));
     if (!known->contains(word) && !more) more = words_of_more_pages();
     return known->contains(word) || more->contains(word);
   };
@@ -198,8 +275,7 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
           is_letter(line.text[line.text.size() - 2]) &&
           !is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front())) {
         if (!known) add_words(lines, known.emplace());
-        line.divides_word =
-            known->contains(plain(last_word(line.text)) + plain(first_word(next.text)));
+        line.divides_word = known->contains(plain(last_word(line.text)) + rest_of_word(next.text));
       }
       // "-" and "gctf" are an option.
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
@@ -208,10 +284,13 @@ void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
         // No part of an address begins with one: "example.org/-" and "list".
-        line.has_own_hyphen = !line.text.ends_with(U"/-") &&
-                              (is_code_in_sentence(page, line, next) ||
-                               belongs(line, next, paragraph.alignment != Alignment::Justify));
+        line.has_own_hyphen =
+            !line.text.ends_with(U"/-") &&
+            (is_code_in_sentence(page, line, next)
+                 ? !is_divided(line, next)
+                 : belongs(line, next, paragraph.alignment != Alignment::Justify));
     }
+  return divides_words();
 }
 
 }  // namespace pdf_editor::text_edit

@@ -14,8 +14,9 @@ void add_words(const std::vector<Line>& lines, Words& words);
 bool is_read_as_one(const std::u32string& first, const std::u32string& second, const Words& known);
 
 /// Marks the lines whose last hyphen belongs to their word, as in "photon-" and "like". The other
-/// words of the page tell, and those of more pages where they leave it open.
-void find_own_hyphens(const PageText& page, std::vector<Line>& lines,
+/// words of the page tell, and those of more pages where they leave it open. Answers whether full
+/// lines of the page end inside of words at all.
+bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
                       const std::vector<Paragraph>& paragraphs,
                       const std::function<Words()>& words_of_more_pages);
 

@@ -98,6 +98,11 @@ bool may_end_behind(std::u32string_view word, size_t sign) {
          are_letters(word.substr(sign + 1, shortest - 1));
 }
 
+bool is_divided_at_end(const Row& row) {
+  return !row.words.empty() && row.words.back().text.ends_with(U'-') &&
+         row.words.back().letters.back().character == nothing;
+}
+
 class Flow {
  public:
   /// Ways to set rows.
@@ -108,6 +113,7 @@ class Flow {
     bool close = false;          ///< what follows may be nearer than the lines are to each other
     size_t loose_row = nothing;  ///< its last word goes on below, although it has room
     size_t tight_row = nothing;  ///< takes a word more than others would
+    size_t whole_row = nothing;  ///< divides no word at its end
   };
   Flow(std::vector<Row>& rows, const Setting& setting, const Room& room, Way way)
       : rows_(rows), setting_(setting), room_(room), way_(way), blank_(setting.blank) {
@@ -128,6 +134,10 @@ class Flow {
     double sum = 0;
     for (const Row& row : rows_) {
       if (row.ends_early || !row.changed) continue;
+      // As bad as gaps that are wider by 0.4 of a blank, and worse below another one.
+      constexpr double of_hyphen = 0.16, of_second = 0.32;
+      const long number = &row - rows_.data();
+      if (ends_divided(number)) sum += ends_divided(number - 1) ? of_second : of_hyphen;
       double gaps = 0;
       size_t count = 0;
       for (size_t i = 1; i < row.words.size(); ++i)
@@ -270,8 +280,7 @@ class Flow {
     }
     // A header would look like the first line of the text below it. The parts of one have one line.
     if (setting_.lines == 1 && !setting_.anew &&
-        (room_.is_header_above(left, last, setting_.leading) ||
-         (setting_.alignment == Alignment::Center && room_.is_part_of_header())))
+        (room_.is_header_above(left, last, setting_.leading) || room_.is_part_of_header()))
       return false;
     // The white between two paragraphs is all that parts them.
     const double left_edge = setting_.rest_left.value_or(rows_.front().left);
@@ -492,8 +501,10 @@ class Flow {
         divide(words, at, last, sign + 1);
         return true;
       }
+    const long number = &row - rows_.data();
     if (!setting_.division || ends_text || used + too_wide * gaps > width ||
-        (ends_divided(&row - rows_.data() - 1) && ends_divided(&row - rows_.data() - 2)))
+        static_cast<size_t>(number) == way_.whole_row ||
+        (ends_divided(number - 1) && ends_divided(number - 2)))
       return false;
     const std::vector<size_t> places = setting_.division->places_in(word.text);
     for (size_t last = word.letters.size() - 1; last-- > 0;) {
@@ -515,9 +526,7 @@ class Flow {
 
   /// A third hyphen below two others would be seen.
   bool ends_divided(long number) const {
-    if (number < 0 || rows_[static_cast<size_t>(number)].words.empty()) return false;
-    const Word& word = rows_[static_cast<size_t>(number)].words.back();
-    return word.text.ends_with(U'-') && word.letters.back().character == nothing;
+    return number >= 0 && is_divided_at_end(rows_[static_cast<size_t>(number)]);
   }
 
   /// Behind its letter `last`, in front of the character `place`.
@@ -670,7 +679,8 @@ class Flow {
     }
     const double hole = width - words - gaps;
     if (setting_.alignment == Alignment::Left) return hole <= widest_hole_;
-    return setting_.alignment == Alignment::Justify && gaps + hole <= widest;
+    // Gaps that were wide already, and are less so now, may stay.
+    return setting_.alignment == Alignment::Justify && (hole <= 0 || gaps + hole <= widest);
   }
 
   /// How much wider the gaps of a full line are than a blank, if they are as wide as holes.
@@ -1169,10 +1179,11 @@ class Flow {
 
   void align(Row& row, double end) const {
     double left = row.left, right = row.right, shift = 0;
-    // One that was typed has no place of its own yet.
-    const bool is_title =
-        setting_.alignment == Alignment::Center && !setting_.wraps && row.right > row.left;
-    if (setting_.anew || (row.index == nothing && !is_title))
+    // One that was typed has no place of its own yet, or that of the row above.
+    const bool is_below = ((setting_.alignment == Alignment::Center && !setting_.wraps) ||
+                           setting_.alignment == Alignment::Right) &&
+                          row.right > row.left;
+    if (setting_.anew || (row.index == nothing && !is_below))
       left = setting_.left, right = setting_.right;
     if (setting_.alignment == Alignment::Center)
       shift = (left + right) / 2 - (row.words.front().left + end) / 2;
@@ -1187,6 +1198,10 @@ class Flow {
     while (first < end && !row.words[first].is_new) ++first;
     while (end > first && !row.words[end - 1].is_new) --end;
     if (first == end || row.index == nothing) return false;
+    // The first ones have gone to the row above.
+    constexpr double exact = 0.05;
+    if (part.first == 0 && first > 0 && row.words[0].left > row.left + exact * setting_.size)
+      return false;
     double x = first > part.first ? row.words[first - 1].left + row.words[first - 1].width
                : first == 0       ? row.left
                                   : row.words[first].left;
@@ -1243,9 +1258,11 @@ void even_out(const std::vector<Row>& rows, const Setting& setting, const Room& 
   size_t first = 0;
   while (first < count && !set[first].changed) ++first;
   for (size_t i = first; i < std::min(count, first + most_rows); ++i)
-    for (const bool is_loose : {true, false}) {
+    for (size_t Flow::Way::*row :
+         {&Flow::Way::whole_row, &Flow::Way::loose_row, &Flow::Way::tight_row}) {
+      if (row == &Flow::Way::whole_row && (i >= set.size() || !is_divided_at_end(set[i]))) continue;
       Flow::Way other = way;
-      (is_loose ? other.loose_row : other.tight_row) = i;
+      other.*row = i;
       try_way(other, worth_a_row);
     }
   if (set.size() <= rows.size()) return;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "pdf_engine/fonts/line_breaks.h"
 
@@ -111,9 +112,11 @@ void ParagraphFinder::link() {
       cells_[u] = cells_[below] = false;
     if (below != nothing && !cells_[u] && cells_[below] && ends_full_lines(u, below))
       cells_[below] = false;
-    if (below == nothing || cells_[u] != cells_[below] || are_rows(upper, lines_[below]) ||
-        !fits_below(upper, lines_[below], u, below) ||
-        (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
+    if (below == nothing || !fits_below(upper, lines_[below], u, below)) continue;
+    if (goes_on_in_cell(upper, lines_[below], true))
+      cells_[below] = cells_[u];
+    else if (cells_[u] != cells_[below] || are_rows(upper, lines_[below]) ||
+             (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
       continue;
     Link& previous = entries_[below].previous;
     double gap = upper.base - lines_[below].base;
@@ -122,6 +125,162 @@ void ParagraphFinder::link() {
   for (size_t i = 0; i < lines_.size(); ++i)
     if (const Link& previous = entries_[i].previous)
       entries_[previous.line].next = {i, previous.gap};
+}
+
+/// With nothing but blanks between them.
+bool ParagraphFinder::are_written_together(size_t last, size_t next) const {
+  if (last >= next) return false;
+  for (size_t i = last + 1; i < next; ++i)
+    if (!page_.glyphs[i].is_blank()) return false;
+  return true;
+}
+
+/// Tables are written cell by cell: nothing stands between two lines of one, but what stands beside
+/// them comes before the next row, which has a text in that column, too.
+bool ParagraphFinder::are_written_as_cell(const Line& upper, const Line& lower) const {
+  constexpr double around = 12, same_row = 0.3, next_to = 1.2;
+  const double size = upper.size;
+  const auto are_next = [&](size_t last, size_t next) { return are_written_together(last, next); };
+  if (!are_next(upper.glyphs.back(), lower.glyphs.front())) return false;
+  const auto stands_below = [&](const Line& other) {
+    return std::max(overlap(other, upper), overlap(other, lower)) > 0;
+  };
+  std::vector<size_t> column;
+  for (const size_t i : near(lower.base - around * size, upper.base + around * size, 0))
+    if (&lines_[i] != &upper && &lines_[i] != &lower && same_frame(lines_[i], upper) &&
+        stands_below(lines_[i]))
+      column.push_back(i);
+  std::ranges::sort(column, {}, [&](size_t i) { return lines_[i].glyphs.front(); });
+  // It may have more lines, unless each has one beside it.
+  size_t first = upper.glyphs.front(), last = lower.glyphs.back();
+  const Line *before = nullptr, *after = nullptr;
+  const bool may_be_row = is_next_row(upper, lower);
+  for (const size_t i : column) {
+    const Line& other = lines_[i];
+    if (other.glyphs.front() < last || after) continue;
+    if (!may_be_row && are_next(last, other.glyphs.front()))
+      last = other.glyphs.back();
+    else
+      after = &other;
+  }
+  for (const size_t i : column | std::views::reverse) {
+    const Line& other = lines_[i];
+    if (other.glyphs.back() > first || before) continue;
+    if (!may_be_row && are_next(other.glyphs.back(), first))
+      first = other.glyphs.front();
+    else
+      before = &other;
+  }
+  // A text beside them, and one below or above it in the other row: one of both was written in
+  // between.
+  const auto is_other_row = [&](const Line& row, size_t from, size_t to, double low, double high) {
+    const auto is_between = [&](const Line& it) {
+      return it.glyphs.front() > from && it.glyphs.front() < to;
+    };
+    const auto others = near(low, high, 0);
+    return std::ranges::any_of(near(lower.base, upper.base, same_row * size), [&](size_t i) {
+      const Line& beside = lines_[i];
+      return same_frame(beside, upper) && beside.base > lower.base + same_row * size &&
+             !stands_below(beside) && std::ranges::any_of(others, [&](size_t k) {
+               const Line& other = lines_[k];
+               return &other != &row && same_frame(other, upper) && overlap(other, beside) > 0 &&
+                      (is_between(beside) || is_between(other));
+             });
+    });
+  };
+  return (before && is_other_row(*before, before->glyphs.back(), first,
+                                 std::max(before->base, upper.base) + 0.01 * size,
+                                 before->base + around * size)) ||
+         (after && is_other_row(*after, last, after->glyphs.front(), after->base - next_to * size,
+                                std::min(after->base + next_to * size, lower.base - size)));
+}
+
+/// The next word would have had room in a line: others that begin or end where it does, or have its
+/// middle, are long enough.
+bool ParagraphFinder::had_room_in_cell(const Line& upper, const Line& lower) const {
+  constexpr double around = 20, exact = 0.1, blank = 0.25;
+  const double size = upper.size;
+  double border = INFINITY, start = -INFINITY;  // what stands beside it
+  for (const size_t i : near(lower.base, upper.base, 0.3 * size)) {
+    const Line& other = lines_[i];
+    if (!same_frame(other, upper) || std::max(overlap(other, upper), overlap(other, lower)) > 0)
+      continue;
+    if (other.left > upper.right) border = std::min(border, other.left);
+    if (other.right < upper.left) start = std::max(start, other.right);
+  }
+  const double needed =
+      upper.right - upper.left + blank * size + width_of_first_word(lower) - exact * size;
+  return std::ranges::any_of(near(upper.base, upper.base, around * size), [&](size_t i) {
+    const Line& other = lines_[i];
+    return same_frame(other, upper) && other.right < border && other.left > start &&
+           shares_place(other, upper) && other.right - other.left > needed;
+  });
+}
+
+/// Left, right or in the middle.
+bool ParagraphFinder::shares_place(const Line& a, const Line& b) {
+  constexpr double exact = 0.1, half_a_blank = 0.15;
+  const double left = std::abs(a.left - b.left), right = std::abs(a.right - b.right),
+               middle = std::abs(a.left + a.right - b.left - b.right) / 2;
+  return std::min(left, right) < exact * b.size || middle < half_a_blank * b.size;
+}
+
+/// "root_ctx", "evaluate()", "size:" or an address: no sentence goes on from or with it.
+bool is_name_in_program(std::u32string_view word) {
+  constexpr std::u32string_view signs = U"_[]{}=:;<>\\@";
+  return word.find_first_of(signs) != word.npos || word.contains(U"()");
+}
+
+/// "BarChart"
+bool has_inner_capital(std::u32string_view word) {
+  for (size_t i = 1; i < word.size(); ++i)
+    if (u_isULowercase(static_cast<UChar32>(word[i - 1])) &&
+        u_isUUppercase(static_cast<UChar32>(word[i])))
+      return true;
+  return false;
+}
+
+/// "... is part of the", "one, two,"
+bool ends_in_sentence(std::u32string_view text) {
+  constexpr size_t longest = 3;
+  constexpr double several = 3;
+  if (text.ends_with(U',')) return length_in_words(text) >= several;
+  const std::u32string_view word = text.substr(text.rfind(U' ') + 1);
+  return word.size() < text.size() && word.size() <= longest &&
+         std::ranges::all_of(word,
+                             [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)); });
+}
+
+/// A sentence of a cell whose lines are written one after the other.
+bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose) const {
+  constexpr std::u32string_view stops = U".:;!?)";
+  constexpr double farthest = 1.6, shortest_sentence = 3, long_sentence = 4, deepest = 2;
+  const auto number = [&](const Line& line) { return static_cast<size_t>(&line - lines_.data()); };
+  const std::u32string_view above = upper.text, below = lower.text;
+  const bool is_divided = is_joinable_hyphen(above, below);
+  // The first line may be, or all others.
+  const bool is_indented = length_in_words(above) >= shortest_sentence &&
+                           std::abs(upper.left - lower.left) < deepest * upper.size;
+  // Small words below each other are a list.
+  const bool are_words =
+      !above.contains(U' ') && !below.contains(U' ') &&
+      (!u_isUUppercase(static_cast<UChar32>(above[0])) || has_inner_capital(above)) &&
+      !entries_[number(upper)].previous;
+  const bool is_word = below.size() > 1 && std::ranges::all_of(below, is_letter);
+  if (!is_divided && (are_words || is_name_in_program(above.substr(above.rfind(U' ') + 1)) ||
+                      is_name_in_program(below.substr(0, below.find(U' ')))))
+    return false;
+  // One as long as this needs no table around it, unless it may be a verse.
+  const bool is_sentence =
+      is_prose && length_in_words(above) >= long_sentence && figures_beside(upper) == 0 &&
+      (u_isUUppercase(static_cast<UChar32>(above[0])) || entries_[number(upper)].previous) &&
+      are_written_together(upper.glyphs.back(), lower.glyphs.front());
+  return (u_isULowercase(static_cast<UChar32>(below[0])) || ends_in_sentence(above)) &&
+         !stops.contains(above.back()) && upper.base - lower.base < farthest * upper.size &&
+         (shares_place(upper, lower) || hangs_behind_marker(upper, lower) || is_indented) &&
+         !is_figure(upper) && !is_formula(number(upper)) && !are_cut_off(upper, lower) &&
+         (is_word || !is_formula(number(lower))) &&
+         (is_sentence || are_written_as_cell(upper, lower)) && !had_room_in_cell(upper, lower);
 }
 
 /// The mark of a footnote, a little apart from its word, lies between two lines.
@@ -359,10 +518,17 @@ bool ParagraphFinder::begins_row(const Line& upper, const Line& lower) const {
 /// Rows of a table may have grounds of their own, which go further than their texts.
 bool ParagraphFinder::is_in_next_stripe(const Line& upper, const Line& lower) const {
   constexpr double further = 0.3;
+  constexpr double widest_margin = 2;
+  constexpr std::u32string_view stops = U".:;!?";
   const Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
+  const bool is_sentence = upper.text.contains(U' ') && !stops.contains(upper.text.back()) &&
+                           u_isULowercase(static_cast<UChar32>(lower.text[0]));
   return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Edge) return false;
     const pdf::Rect edge = content::bounds(turn, obstacle.box);
+    // So may each line of a paragraph, which is full.
+    const double margin = std::clamp(upper.left - edge.left, 0., widest_margin * upper.size);
+    if (is_sentence && upper.right + width_of_first_word(lower) > edge.right - margin) return false;
     return edge.height() < edge.width() && edge.bottom > lower.base + 0.5 * lower.size &&
            edge.top < upper.base &&
            edge.left < std::min(upper.left, lower.left) - further * upper.size &&
@@ -503,10 +669,27 @@ bool ParagraphFinder::stands_in_row(const Line& line) const {
   return has_label && has_figure;
 }
 
+/// Cells of a sheet that are cut at their edge, each by itself: no text goes on from there.
+bool ParagraphFinder::are_cut_off(const Line& upper, const Line& lower) const {
+  constexpr double least = 0.05;
+  const auto clip_of = [&](const Line& line) {
+    return page_.shown[page_.glyphs[line.glyphs.back()].shown].clip;
+  };
+  const auto is_cut = [&](const Line& line) {
+    const size_t clip = clip_of(line);
+    if (clip == SIZE_MAX || !page_.clips[clip].span) return false;
+    const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+    const double end = content::bounds(turn, page_.clips[clip].box).right;
+    return line.left < end && line.right > end + least * line.size;
+  };
+  return clip_of(upper) != clip_of(lower) && (is_cut(upper) || is_cut(lower));
+}
+
 bool ParagraphFinder::are_rows(const Line& upper, const Line& lower) const {
   constexpr double longest_cell = 15;
   constexpr long several = 2;
   if (stands_in_row(upper) && stands_in_row(lower)) return true;
+  if (are_cut_off(upper, lower)) return true;
   if (is_sheet_ && are_drawn_in_rows(upper, lower)) return true;
   if (figures_beside(upper) >= several && figures_beside(lower) >= several) return true;
   const auto beside = near(upper.base, upper.base, 0.3 * upper.size);
@@ -1054,6 +1237,26 @@ std::vector<size_t> ParagraphFinder::indented_starts(const std::vector<size_t>& 
   return goes_on ? starts : std::vector<size_t>();
 }
 
+/// "4. Because", where other items begin with their numbers exactly below each other.
+bool ParagraphFinder::is_numbered_like_others(size_t number, const std::vector<size_t>& own) const {
+  constexpr double around = 12, exact = 0.05;
+  const auto is_numbered_item = [](const Line& line) {
+    const size_t blank = line.text.find(U' ');
+    return has_marker(line) && blank != line.text.npos && blank + 1 < line.text.size() &&
+           u_isdigit(static_cast<UChar32>(line.text[0])) != 0 &&
+           u_isUUppercase(static_cast<UChar32>(line.text[blank + 1])) != 0;
+  };
+  const Line& line = lines_[number];
+  return is_numbered_item(line) &&
+         std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           return std::ranges::find(own, i) == own.end() && same_frame(line, other) &&
+                  is_numbered_item(other) && std::abs(other.left - line.left) < exact * line.size &&
+                  entries_[i].font == entries_[number].font &&
+                  std::abs(other.size - line.size) < exact * line.size;
+         });
+}
+
 /// The lines of a chain that begin a new paragraph: with a marker as others have it, with an
 /// indent, or hanging out.
 std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines) const {
@@ -1085,6 +1288,10 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
   if (items.size() > 1) {
     if (items[0] == 0) items.erase(items.begin());
     starts.insert(starts.end(), items.begin(), items.end());
+    return starts;
+  }
+  if (items.size() == 1 && items[0] > 0 && is_numbered_like_others(lines[items[0]], lines)) {
+    starts.push_back(items[0]);
     return starts;
   }
   std::vector<double> lefts;

@@ -198,6 +198,7 @@ void LetterCase::measure(NewLetter& letter, double width, size_t shown, const St
                                                other->glyph_matrix() != own.glyph_matrix());
   double unit = text.matrix.turn(0, 1).length();
   if (own_units && unit > 0) size = std::copysign(text.size / unit, size);
+  if (own.kind() != ShownFont::Kind::Type3) size *= own.em() / (other ? other->em() : 1);
   size *= style.scale;
   // The space around some Type 3 fonts stands on its head, or mirrors: other letters are written
   // backwards in it, with a negative size.
@@ -407,7 +408,7 @@ bool LetterCase::has_widths_of_others(const ShownFont& font) {
       if (step.kind != LetterShape::Step::Kind::Close)
         left = std::min(left, step.points[0].x), right = std::max(right, step.points[0].x);
     if (left >= right) continue;
-    const double white = font.width(codes.at(character)) - (right - left);
+    const double white = (font.width(codes.at(character)) - (right - left)) / font.em();
     ++all, wrong += white < least_white || white > most_white;
   }
   return has_widths_of_others_[&font] = wrong >= several && 4 * wrong > all;
@@ -444,7 +445,7 @@ double LetterCase::unsaid_width(const ShownFont& font, uint32_t code, char32_t c
       if (step.kind != LetterShape::Step::Kind::Close)
         left = std::min(left, step.points[0].x), right = std::max(right, step.points[0].x);
   constexpr double clearly = 0.15;
-  double missing = left < right ? left + right - font.width(code) : 0;
+  double missing = left < right ? (left + right - font.width(code)) / font.em() : 0;
   if (!fills && std::abs(missing) < clearly) missing = 0;
   return unsaid_widths_[&font][code] = missing;
 }
@@ -468,7 +469,7 @@ const pdf::Rect& LetterCase::reach(const ShownFont& font) {
     if (const auto text = font.text(code); text.size() == 1 && codes.size() < enough)
       codes.emplace(text[0], code);
   pdf::Rect& reach = entry->second;
-  for (const auto& [character, shape] : drawn_letters(reader_, font, codes))
+  for (const auto& [character, shape] : shapes_of(font, codes))
     for (const LetterShape::Step& step : shape.steps)
       for (const LetterShape::Point& point : step.points) {
         reach.left = std::min<double>(reach.left, point.x);
@@ -695,9 +696,9 @@ std::optional<NewLetter> LetterCase::accented(char32_t character, size_t shown,
   if (nearest.difference < same || !code || !from_page(own, SIZE_MAX, parts[0], shown, style))
     return std::nullopt;
   if (!tried_accents_.emplace(&own, character).second) return std::nullopt;
-  auto letter = drawn_letters(reader_, own, {{parts[0], code->value}});
+  auto letter = shapes_of(own, {{parts[0], code->value}});
   if (letter.empty()) return std::nullopt;
-  letter.begin()->second.advance = static_cast<float>(own.width(code->value));
+  letter.begin()->second.advance = static_cast<float>(own.width(code->value) / own.em());
   const double scale = is_high(character) ? nearest.high_scale : nearest.scale;
   AccentedLetter other{.width = static_cast<float>(scale * nearest.stretch),
                        .height = static_cast<float>(scale)};
@@ -770,10 +771,19 @@ DrawnLetters LetterCase::programmed_letters(const ShownFont& font,
   return letters;
 }
 
+/// One em is as high as in other fonts.
 DrawnLetters LetterCase::shapes_of(const ShownFont& font,
                                    const std::map<char32_t, uint32_t>& codes) const {
-  return font.kind() == ShownFont::Kind::Type3 ? programmed_letters(font, codes)
-                                               : drawn_letters(reader_, font, codes);
+  if (font.kind() == ShownFont::Kind::Type3) return programmed_letters(font, codes);
+  auto letters = drawn_letters(reader_, font, codes);
+  const auto em = static_cast<float>(font.em());
+  if (em != 1)
+    for (auto& [character, shape] : letters) {
+      for (LetterShape::Step& step : shape.steps)
+        for (LetterShape::Point& point : step.points) point = {point.x / em, point.y / em};
+      shape.advance /= em;
+    }
+  return letters;
 }
 
 /// Those that the page shows: Greek or Russian ones where most are such, else the others.
@@ -912,6 +922,7 @@ double LetterCase::scale_of_typewriter(const ShownFont& font) {
   double least = INFINITY, most = 0;
   for (const uint32_t code : codes_[&font])
     least = std::min(least, font.width(code)), most = std::max(most, font.width(code));
+  least /= font.em(), most /= font.em();
   const bool is_narrow = font.kind() != ShownFont::Kind::Type3 && most < 1.01 * least &&
                          most < usual && most > narrowest;
   return is_narrow ? most / usual : 1;
@@ -923,8 +934,8 @@ std::optional<LetterCase::PlainLetter> LetterCase::letter(char32_t character, co
   FontLook nearest = look;
   for (size_t i = 0; i < fonts_.size() && !family.empty(); ++i) {
     const auto shown = fonts_[i].shown;
-    if (!shown || shown->kind() == ShownFont::Kind::Type3 || family_key(shown->name()) != family ||
-        (!fonts_[i].object && fonts_[i].stream != 0))
+    if (!shown || shown->kind() == ShownFont::Kind::Type3 || shown->em() != 1 ||
+        family_key(shown->name()) != family || (!fonts_[i].object && fonts_[i].stream != 0))
       continue;
     const FontLook own = look_of(*shown);
     nearest.generic = own.generic;
@@ -945,7 +956,8 @@ bool LetterCase::have_same_widths(const ShownFont& font, const ShownFont& other)
     const auto text = font.text(code);
     if (text.size() != 1 || !u_isalnum(static_cast<UChar32>(text[0]))) return true;
     const auto same = letters.find(text[0]);
-    return !same || std::abs(other.width(same->value) - font.width(code)) < slack;
+    return !same ||
+           std::abs(other.width(same->value) / other.em() - font.width(code) / font.em()) < slack;
   });
 }
 
@@ -1145,7 +1157,8 @@ double LetterCase::blank(size_t shown, const Style& style) {
   double size = text.size * style.scale;
   const ShownFont& own = *text.state.font;
   if (auto code = letters_of(own).find(' '); code && !style.changes_font())
-    if (double width = own.width(code->value); width > 0.1 && width < 0.8) return width * size;
+    if (double width = own.width(code->value) / own.em(); width > 0.1 && width < 0.8)
+      return width * size;
   // TeX has no blanks, only gaps, and these are wider.
   constexpr double of_tex = 0.333;
   const std::string family = family_key(own.name());

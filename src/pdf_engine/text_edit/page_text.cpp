@@ -312,7 +312,7 @@ class Reader : public walk::Visitor {
                               std::abs(wide) * shown.unit});
     }
     shown.end = page_.glyphs.size();
-    shown.size = text.matrix.turn(0, shown.state.size).length();
+    shown.size = text.matrix.turn(0, shown.state.size * font.em()).length();
     page_.shown.push_back(std::move(shown));
   }
 
@@ -338,11 +338,14 @@ class Reader : public walk::Visitor {
     constexpr double highest_shade = 60;
     constexpr size_t fewest_sides = 9;  // a box with round corners has eight
     const bool may_be_letter = path.parts.size() > fewest_sides && !is_rounded_box(path);
-    if (const pdf::Rect box = path.box();
-        is_colour && !may_be_letter && box.width() > thickest_rule &&
-        box.height() > thickest_rule && std::min(box.width(), box.height()) < highest_shade &&
+    // Browsers fill all of the page, and clip it to the cell.
+    const bool is_ground = is_box(path) && !path.is_stroked();
+    const pdf::Rect seen =
+        is_ground ? content::common_part(path.box(), path.operation.state.clip) : path.box();
+    if (is_colour && !may_be_letter && seen.width() > thickest_rule &&
+        seen.height() > thickest_rule && std::min(seen.width(), seen.height()) < highest_shade &&
         page_.shades.size() < most_rules)
-      page_.shades.push_back(box);
+      page_.shades.push_back(seen);
     // Browsers fill the room between the outer and the inner edge of a round frame.
     const auto has = [&](char operation, long times) {
       return std::ranges::count(path.parts, operation, &walk::PathPart::operation) >= times;
@@ -358,13 +361,18 @@ class Reader : public walk::Visitor {
     Place start, last;
     Obstacle::Kind kind = path.is_stroked() ? Obstacle::Kind::Rule : Obstacle::Kind::Edge;
     const bool is_seen = path.is_stroked() || is_colour;
+    // Maps go on outside of the part that is shown.
     auto add = [&](Place a, Place b) {
-      add_rule(kind,
-               {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)},
-               !is_seen);
+      const pdf::Rect line{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x),
+                           std::max(a.y, b.y)};
+      if (line.left <= clip.right && line.right >= clip.left && line.bottom <= clip.top &&
+          line.top >= clip.bottom && std::min(line.width(), line.height()) <= thickest_rule)
+        add_rule(kind, content::common_part(line, clip), !is_seen);
     };
     if (auto box = path.box(); box.width() < thickest_rule || box.height() < thickest_rule) {
-      add_line(box, !is_seen);
+      if (const pdf::Rect part = content::common_part(box, clip);
+          part.left <= part.right && part.bottom <= part.top)
+        add_line(part, !is_seen);
       remember_rule(path, box);
       return;
     }
@@ -377,6 +385,15 @@ class Reader : public walk::Visitor {
     else
       remember_ground(path);
     if (may_be_letter && is_watermark(path)) return;
+    if (const pdf::Rect box = path.box();
+        seen.width() < box.width() || seen.height() < box.height()) {
+      if (std::min(seen.width(), seen.height()) <= 0) return;
+      add({seen.left, seen.bottom}, {seen.right, seen.bottom});
+      add({seen.right, seen.bottom}, {seen.right, seen.top});
+      add({seen.right, seen.top}, {seen.left, seen.top});
+      add({seen.left, seen.top}, {seen.left, seen.bottom});
+      return;
+    }
     for (const walk::PathPart& part : path.parts) {
       Place to = part.points[part.operation == 'c' ? 2 : 0];
       if (part.operation == 'm') start = to;

@@ -41,8 +41,7 @@ class ParagraphFinder {
   /// How many lines around share a place with one, the next ones before all others.
   struct Votes {
     int next = 0, others = 0;
-    void add(const Line& line, const Line& other) {
-      const double distance = std::abs(other.base - line.base) / line.size;
+    void add(double distance) {
       constexpr double directly = 2.6, around = 12;
       if (distance <= directly)
         next += 6;
@@ -94,6 +93,11 @@ class ParagraphFinder {
   bool is_in_column(const Line& line) const;
   bool is_cell(const Line& line) const;
   void link();
+  bool are_written_together(size_t last, size_t next) const;
+  bool are_written_as_cell(const Line& upper, const Line& lower) const;
+  bool had_room_in_cell(const Line& upper, const Line& lower) const;
+  static bool shares_place(const Line& a, const Line& b);
+  bool goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose = false) const;
   static bool is_raised_figure(const Line& line, const Line& other);
   bool is_footnote(const Line& line) const;
   bool ends_full_lines(size_t above, size_t last) const;
@@ -117,6 +121,7 @@ class ParagraphFinder {
   bool is_next_row(const Line& upper, const Line& lower) const;
   bool are_drawn_in_rows(const Line& upper, const Line& lower) const;
   bool stands_in_row(const Line& line) const;
+  bool are_cut_off(const Line& upper, const Line& lower) const;
   bool are_rows(const Line& upper, const Line& lower) const;
   bool wraps_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_edge(const Line& upper, const Line& lower);
@@ -148,6 +153,7 @@ class ParagraphFinder {
                                       const std::vector<double>& lefts) const;
   std::vector<size_t> indented_starts(const std::vector<size_t>& lines,
                                       const std::vector<double>& lefts) const;
+  bool is_numbered_like_others(size_t line, const std::vector<size_t>& own) const;
   std::vector<size_t> starts_in(const std::vector<size_t>& lines) const;
 
   // Where the lines of a text end: text_edges.cpp
@@ -184,6 +190,7 @@ class ParagraphFinder {
   double width_of_letters(size_t number) const;
   bool is_ragged_pair(const Paragraph& paragraph) const;
   bool has_usual_gaps(const Paragraph& paragraph, double edge) const;
+  double any_gap_of(const Line& line, size_t fewest) const;
   double blank_in(const Line& line) const;
   bool others_are_ragged(const Paragraph& pair, const std::vector<Paragraph>& all) const;
   bool ends_exactly(const Paragraph& paragraph) const;
@@ -217,16 +224,19 @@ class ParagraphFinder {
   bool stands_behind_number(const Line& line) const;
   bool ends_block(const Line& line) const;
   bool is_middle_of_page(const Line& line) const;
+  bool is_middle_of_texts(const Line& line) const;
   bool begins_at_rule(const Line& line) const;
   bool is_middle_as_its_row(const Line& line) const;
   bool is_indented_code(const Line& line) const;
   bool is_indented(const Line& line) const;
   bool is_indented_from_column(const Line& line) const;
   double blank_behind(const Line& line) const;
+  std::pair<double, double> equals_around(const Line& line) const;
   bool is_among_numbers_at_right(const Line& line) const;
   bool has_unit_behind(const Line& line) const;
   void align_single(Paragraph& paragraph) const;
   bool heads_entries(const Line& line) const;
+  bool is_nearly_in_middle(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
   bool begins_page(const Line& line) const;
   bool has_number_at_right(const Line& line) const;

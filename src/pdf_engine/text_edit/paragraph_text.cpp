@@ -263,7 +263,8 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
         if (words.size() > 1) {
           const Word& before = words[words.size() - 2];
           word.gap = word.left - before.left - before.width;
-          word.bound = has_underscore(line, word.left - word.gap, word.left);
+          word.bound = has_underscore(line, word.left - word.gap, word.left) ||
+                       is_exponent(line, before.letters.back().glyph, glyph, word.gap);
         }
       }
       words.back().text += line.text[i];
@@ -302,6 +303,15 @@ void RowBuilder::find_cells(std::vector<Word>& words, const Line& line) const {
     if (std::ranges::find(cells, words[i].left) != cells.end() && !is_number(words[i - 1]) &&
         !is_number(words[i]))
       words[i].tab = words[i].in_column = true;
+}
+
+/// "m ⁻¹": some writers put a blank in front of it.
+bool RowBuilder::is_exponent(const Line& line, size_t before, size_t glyph, double gap) const {
+  constexpr double widest = 0.4, small = 0.8, raised = 0.2;
+  const auto lift = [&](size_t it) { return line.y(page_.glyphs[it].origin) - line.base; };
+  return gap < widest * line.size && lift(glyph) > raised * line.size &&
+         std::abs(lift(before)) < 0.1 * line.size &&
+         page_.shown[page_.glyphs[glyph].shown].size < small * line.size;
 }
 
 /// "a_b", where the line was drawn.
@@ -401,8 +411,9 @@ bool is_scale(const std::vector<Word>& words, double size) {
 
 /// Behind it, many writers leave more room than between other words.
 bool ends_with_stop(const Word& word) {
-  constexpr std::u32string_view stops = U".:!?";
-  return !is_number(word) && word.text.size() > 1 && stops.contains(word.text.back());
+  constexpr std::u32string_view stops = U".:!?", closing = U"\"'\u2019\u201d)";
+  const size_t end = word.text.find_last_not_of(closing);
+  return !is_number(word) && end != word.text.npos && end > 0 && stops.contains(word.text[end]);
 }
 
 /// Where the words behind a tab end.
@@ -1323,14 +1334,27 @@ Word& RowBuilder::open_word(char32_t first) {
 double RowBuilder::usual_gap(bool joined) const {
   if (const double cell = lines_[paragraph_.lines[line_]].cell; cell > 0 && !joined) return cell;
   // Letters that are spread out stand off from blanks, too.
+  const auto& row = rows_.back().words;
+  const auto shown_of = [&](const Letter& letter) {
+    return letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
+  };
+  const auto is_fixed = [&](size_t shown) {
+    return letters_.look_of(*page_.shown[shown].state.font).generic ==
+           pdf::fonts::GenericClass::Monospace;
+  };
+  // The one in front of a name in typewriter letters belongs to the text around it.
+  size_t shown = shown_;
+  if (row.size() > 1 && !row[row.size() - 2].letters.empty() && is_fixed(shown_))
+    if (const size_t before = shown_of(row[row.size() - 2].letters.back()); !is_fixed(before))
+      shown = before;
   const double blank =
-      joined ? 0 : letters_.blank(shown_, style_) + 2 * spread_of(page_, page_.shown[shown_]);
+      joined ? 0 : letters_.blank(shown, style_) + 2 * spread_of(page_, page_.shown[shown]);
   constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
   // Beside the signs of a formula they are narrower than between words.
   constexpr double of_signs = 0.8;
   const bool has_signs = std::ranges::any_of(lines_[paragraph_.lines[line_]].text, [](char32_t c) {
-    return u_charType(static_cast<UChar32>(c)) == U_MATH_SYMBOL;
+    return u_charType(static_cast<UChar32>(c)) == U_MATH_SYMBOL || c == U'/';
   });
   const auto is_word = [](const Word& it) {
     return std::ranges::count_if(
@@ -1339,13 +1363,11 @@ double RowBuilder::usual_gap(bool joined) const {
   // Those of a typewriter are wider than others in the same line.
   const auto& font = page_.shown[shown_].state.font;
   const auto is_of_font = [&](const Letter& letter) {
-    const size_t shown = letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
-    return page_.shown[shown].state.font == font;
+    return page_.shown[shown_of(letter)].state.font == font;
   };
-  const auto& row = rows_.back().words;
-  const bool is_typewriter =
-      letters_.look_of(*font).generic == pdf::fonts::GenericClass::Monospace && row.size() > 1 &&
-      !row[row.size() - 2].letters.empty() && is_of_font(row[row.size() - 2].letters.back());
+  const bool is_typewriter = is_fixed(shown_) && row.size() > 1 &&
+                             !row[row.size() - 2].letters.empty() &&
+                             is_of_font(row[row.size() - 2].letters.back());
   std::vector<double> gaps;
   bool is_behind_stop = false;  // the last one
   const std::vector<Word>& words = old_words_[line_];

@@ -57,6 +57,7 @@ class RowBuilder {
   bool begins_column(const Line& line, double left) const;
   bool begins_below(const Line& line, double left) const;
   bool has_underscore(const Line& line, double from, double to) const;
+  bool is_exponent(const Line& line, size_t before, size_t glyph, double gap) const;
   void add_underscores(std::vector<Word>& words, const Line& line,
                        const std::vector<size_t>& last_letters);
   bool follows_label(const std::vector<Word>& words, size_t i, const Line& line) const;

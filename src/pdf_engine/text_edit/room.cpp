@@ -17,6 +17,8 @@ namespace {
 constexpr double small_letters = 0.45;
 /// How far large brackets and roots hang down from their place.
 constexpr double deepest_sign = 2.4;
+/// How high the pieces of large brackets are that stand on their place.
+constexpr double highest_piece = 1.4;
 /// From below the line to the top of a capital.
 constexpr double on_base = 0.05, capitals = 0.7;
 
@@ -24,6 +26,12 @@ constexpr double on_base = 0.05, capitals = 0.7;
 bool is_sign(const PageText& page, size_t glyph) {
   const std::u32string& text = page.glyphs[glyph].text;
   return text.empty() || !u_isUAlphabetic(static_cast<UChar32>(text.front()));
+}
+
+/// "⎛", "⎢", "⎦"
+bool is_standing_piece(const PageText& page, size_t glyph) {
+  const std::u32string& text = page.glyphs[glyph].text;
+  return text.size() == 1 && text[0] >= U'\u239b' && text[0] <= U'\u23ad';
 }
 
 /// "i" is as wide as "m".
@@ -89,7 +97,12 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     const Line& line = lines[i];
     if (dot(line.along, first.along) > 0.99) {
       text_left_ = std::min(text_left_, std::max(line.left, area_.left));
-      text_right_ = std::max(text_right_, std::min(line.right, area_.right));
+      // Dates and numbers of pages may stand in the margin.
+      constexpr double edge = 0.04;
+      const double height = edge * area_.height();
+      if (std::ranges::find(paragraph.lines, i) != paragraph.lines.end() ||
+          (line.base < area_.top - height && line.base > area_.bottom + height))
+        text_right_ = std::max(text_right_, std::min(line.right, area_.right));
     }
     if (!line.hidden && std::ranges::find(paragraph.lines, i) == paragraph.lines.end())
       add_text(line);
@@ -1271,8 +1284,10 @@ bool Room::is_followed(double base, double right) const {
 }
 
 bool Room::ends_column(double base, double right) const {
-  constexpr double directly = 1.5, exact = 0.05;
+  constexpr double directly = 1.5, exact = 0.05, around = 8;
+  constexpr size_t several = 2;
   bool above = false, below = false;
+  size_t amounts = 0;  // or their total, or what they are
   for (const Line& line : lines_) {
     if (line.hidden || dot(line.along, lines_[paragraph_.lines[0]].along) < 0.99 ||
         std::abs(line.right - right) > exact * size_ || is_typewritten(page_, line))
@@ -1280,8 +1295,10 @@ bool Room::ends_column(double base, double right) const {
     const double distance = line.base - base;
     above |= distance > 0.5 * size_ && distance < directly * size_;
     below |= distance < -0.5 * size_ && distance > -directly * size_;
+    amounts +=
+        std::abs(distance) > 0.5 * size_ && std::abs(distance) < around * size_ && is_figure(line);
   }
-  return above && below;
+  return (above && below) || amounts >= several;
 }
 
 bool Room::begins_column(double base, double left, size_t enough) const {
@@ -1338,7 +1355,10 @@ pdf::Rect Room::core_of(const Line& line, size_t glyph) const {
   const Matrix frame{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
   const ShownText& shown = page_.shown[letter.shown];
   double bottom = 0, top = small_letters;
-  if (hangs_down(page_, glyph)) bottom = -deepest_sign, top = 0;
+  if (hangs_down(page_, glyph))
+    bottom = -deepest_sign, top = 0;
+  else if (is_standing_piece(page_, glyph))
+    top = highest_piece;
   if (line.mirrored) bottom = -std::exchange(top, -bottom);
   return content::bounds(frame.then(turn_),
                          {x, y + bottom * shown.size, x + letter.width, y + top * shown.size});
@@ -1390,7 +1410,7 @@ bool Room::is_taken(double left, double right, double base) const {
   for (size_t i = 0; i < lines_.size(); ++i) {
     const Line& line = lines_[i];
     pdf::Rect box = content::bounds(turn_, line.box());
-    box.top += 0.2 * line.size, box.bottom -= deepest_sign * line.size;
+    box.top += highest_piece * line.size, box.bottom -= deepest_sign * line.size;
     if (line.hidden || !meet(core, box, slack) || is_watermark(line) ||
         std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
       continue;

@@ -40,7 +40,7 @@ class Room {
   bool takes_white(double left, double right, double old, double last, double leading) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
-  /// Whether the lines above and below end exactly there, too.
+  /// Whether the lines above and below end exactly there, too, or many near it.
   bool ends_column(double base, double right) const;
   /// Whether they begin there, or `enough` lines on one side do.
   bool begins_column(double base, double left, size_t enough = 0) const;

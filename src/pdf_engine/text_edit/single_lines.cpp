@@ -66,6 +66,21 @@ bool ParagraphFinder::is_middle_of_page(const Line& line) const {
          });
 }
 
+/// Headers and footers stand between the margins, wherever these are.
+bool ParagraphFinder::is_middle_of_texts(const Line& line) const {
+  constexpr double exact = 0.02, shortest = 20;
+  double left = INFINITY, right = -INFINITY;
+  bool is_above = true, is_below = true;
+  for (const Line& other : lines_) {
+    if (&other == &line || !same_frame(line, other) || other.hidden) continue;
+    left = std::min(left, other.left), right = std::max(right, other.right);
+    is_above &= other.base < line.base + 0.5 * line.size;
+    is_below &= other.base > line.base - 0.5 * line.size;
+  }
+  return (is_above || is_below) && right - left > shortest * line.size &&
+         std::abs(left + right - line.left - line.right) < 2 * exact * line.size;
+}
+
 /// Where a long line above or below it does, or another text of the header and the footer.
 bool ParagraphFinder::begins_at_rule(const Line& line) const {
   constexpr double farthest = 6, exact = 0.03, shortest = 10;
@@ -81,6 +96,7 @@ bool ParagraphFinder::begins_at_rule(const Line& line) const {
       return false;
     const pdf::Rect rule = content::bounds(turn, obstacle.box);
     return rule.width() > shortest * line.size && rule.height() < rule.width() &&
+           rule.right > line.right + line.size &&
            std::abs(rule.left - line.left) < exact * line.size &&
            std::abs(rule.bottom - line.base) < farthest * line.size;
   });
@@ -173,6 +189,30 @@ double ParagraphFinder::blank_behind(const Line& line) const {
                  page_.glyphs[last + 1].shown == page_.glyphs[last].shown
              ? page_.glyphs[last + 1].width
              : 0;
+}
+
+/// Texts of one length below each other stand alike: where the last ones are that touch each other.
+/// What is above and below them tells of all.
+std::pair<double, double> ParagraphFinder::equals_around(const Line& line) const {
+  constexpr double directly = 2.6, exact = 0.05;
+  std::pair<double, double> ends{line.base, line.base};
+  const auto go_on = [&](double& end, double direction) {
+    for (bool has_next = true; has_next;) {
+      has_next = false;
+      for (const size_t i : near(end, end, directly * line.size)) {
+        const Line& other = lines_[i];
+        if (direction * (other.base - end) > 0.5 * line.size && same_frame(line, other) &&
+            std::abs(other.left - line.left) < exact * line.size &&
+            std::abs(other.right - line.right) < exact * line.size) {
+          end = other.base;
+          has_next = true;
+          break;
+        }
+      }
+    }
+  };
+  go_on(ends.first, -1), go_on(ends.second, 1);
+  return ends;
 }
 
 /// A column of numbers of one length tells nothing: but longer and shorter ones in the columns
@@ -329,6 +369,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
            (blank != 0 && std::abs(off - blank / 2) <= tolerance) ||
            (indent > 0 && std::abs(off + indent / 2) <= 0.01 * line.size);
   };
+  const auto [lowest, highest] = equals_around(line);
   Votes lefts, rights, centres;
   bool begins_block = false, begins_address = false;
   size_t figures_end = 0, figures_differ = 0;
@@ -353,9 +394,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
       continue;
     const double left = std::abs(other.left - line.left),
                  right = std::abs(other.right - line.right);
+    const double distance = std::max({other.base - highest, lowest - other.base, 0.}) / line.size;
     // Large letters stand a little further in.
     const double in = 0.08 * std::abs(line.size - other.size);
-    if (left <= exact + in && right > apart) lefts.add(line, other);
+    if (left <= exact + in && right > apart) lefts.add(distance);
     begin_close += left < 0.3 * line.size && std::abs(other.base - line.base) < 12 * line.size;
     // Bold letters of a block may begin a little further left.
     const bool is_next = std::abs(other.base - line.base) < 2 * line.size;
@@ -378,7 +420,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                             !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
     heads_figures |= ends_there && is_figure(other);
     if (ends_there && entries_[i].is_typewriter == is_typewriter)
-      rights.add(line, other), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
+      rights.add(distance), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
     // Numbers below each other tell more than the head of their column, and than what goes on in
     // the next one.
     const bool goes_on = other.right > line.right + 2 * line.size;
@@ -395,7 +437,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     const bool is_alike = left > 0.03 * line.size && std::abs(middle - centre) < 0.1 * left;
     if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign && !is_item(other) &&
         !has_picture_before(other))
-      centres.add(line, other);
+      centres.add(distance);
     column_left = std::min(column_left, other.left);
     column_right = std::max(column_right, other.right);
   }
@@ -412,6 +454,14 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                           is_middle(cell_left, cell_right, exact) ||
                           is_middle_of_frame(line, cell_left, cell_right) ||
                           is_middle_of_picture(line);
+  // The rule that it begins at was drawn for it, others have its middle by accident.
+  if (!is_centred && lefts.sum() == 0 && begins_at_rule(line)) lefts.next += 9;
+  // It keeps to one wall of its cell.
+  constexpr double closest = 1.1, farther = 1.2;
+  const double wall = std::min(before, behind);
+  if (std::isfinite(before + behind) && wall < closest * line.size &&
+      std::abs(before - behind) > farther * line.size)
+    (before < behind ? lefts : rights).next += 12;
   // A sentence with an indent, which stands in the middle of the page by accident.
   constexpr std::u32string_view stops = U".:!?。．";
   if (stops.contains(line.text.back()) && !is_middle(column_left, column_right, exact) &&
@@ -425,7 +475,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // Or by accident, where several begin at the same place.
   constexpr int several_begin = 4;
   // But hardly at the very middle of the page.
-  const bool is_exact = is_middle(area.left, area.right, 0.01 * line.size) && lefts.next == 0;
+  const double off_middle = (area.left + area.right) / 2 - centre;
+  const bool is_exact = std::abs(off_middle) < 0.01 * line.size && lefts.next == 0;
   if (is_centred) centres.next += lefts.sum() >= several_begin && !is_exact ? 3 : 6;
   if (lefts.sum() + rights.sum() + centres.sum() == 0 && is_middle_of_shape(line)) {
     paragraph.alignment = Alignment::Center;
@@ -516,13 +567,17 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Center;
   else if (lefts.sum() == 0 && (is_middle_as_its_row(line) || is_in_even_row(line, 3)))
     paragraph.alignment = Alignment::Center;
+  else if (says_nothing && is_middle_of_texts(line))
+    paragraph.alignment = Alignment::Center;
   else if (lefts.sum() == 0)
     paragraph.alignment =
         (!begins_block && !is_code &&
          (is_at_right_margin(line, area, 0.6 * line.size) || ends_behind_ragged(line, area))) ||
                 ((has_twin || is_number) && ends_cell(line, cell_left, cell_right))
             ? Alignment::Right
-            : alignment_at_rule(line);
+        : is_number && is_sheet_                    ? Alignment::Right
+        : says_nothing && is_nearly_in_middle(line) ? Alignment::Center
+                                                    : alignment_at_rule(line);
   // A word at the left wall of a wide cell ends where the one above it does by accident.
   constexpr double wide = 4, margin = 0.7;
   if (paragraph.alignment == Alignment::Right && !is_number && !heads_figures &&
@@ -549,6 +604,22 @@ bool ParagraphFinder::heads_entries(const Line& line) const {
   return !is_figure(line) &&
          std::ranges::any_of(near(line.base, line.base, exact * line.size), stands_behind) &&
          std::ranges::any_of(near(line.base, line.base, farthest * line.size), is_entry);
+}
+
+/// By itself in its row, begins where no other text does, and has about as much room on both sides:
+/// the margins of the page are not equally wide, or the line has a blank at its end.
+bool ParagraphFinder::is_nearly_in_middle(const Line& line) const {
+  constexpr double widest = 0.4, about = 0.04, exact = 0.1;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
+  const double off_centre = (line.left + line.right - area.left - area.right) / 2;
+  return line.right - line.left < widest * area.width() &&
+         std::abs(off_centre) < about * area.width() &&
+         std::ranges::none_of(lines_, [&](const Line& other) {
+           return &other != &line && same_frame(line, other) && !other.hidden &&
+                  (std::abs(other.left - line.left) < exact * line.size ||
+                   std::abs(other.base - line.base) < 0.5 * line.size);
+         });
 }
 
 /// What a picture right above or below the line is called.

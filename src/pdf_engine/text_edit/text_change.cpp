@@ -750,6 +750,9 @@ double left_of_rest(const PageModel& model, const Paragraph& paragraph) {
         rest, [&](size_t other) { return std::abs(left(other) - left(line)) < slack; });
   };
   size_t best = rest[0];
+  constexpr double little = 0.6;
+  const double first = left(paragraph.lines[0]), in = left(best) - first;
+  if (rest.size() == 1 && in > 0 && in < little * model.lines()[best].size) return first;
   for (const size_t line : rest)
     if (alike(line) > alike(best) ||
         (alike(line) == alike(best) && left(line) < left(best) - slack &&
@@ -812,6 +815,37 @@ bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Li
       return true;
   }
   return false;
+}
+
+/// The white behind a title on the line of a frame would hide something else when it grows, such as
+/// the corner of the frame. Nor has such a title a second row.
+bool hides_more(const PageModel& model, const Paragraph& paragraph, const Line& frame,
+                const SetText::Moved& moved) {
+  if (!moved.old || moved.old->kind != Attached::Kind::Ground ||
+      !model.page.rules[moved.old->index].hides_line)
+    return false;
+  if (moved.places.size() > 1) return true;
+  constexpr double slack = 0.5;
+  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  const pdf::Rect old = content::bounds(turn, model.page.rules[moved.old->index].box);
+  const auto meet = [&](const pdf::Rect& a, const pdf::Rect& b) {
+    return a.left < b.right - slack && a.right > b.left + slack && a.bottom < b.top - slack &&
+           a.top > b.bottom + slack;
+  };
+  const auto is_hidden = [&](const pdf::Rect& on_page) {
+    const pdf::Rect box = content::bounds(turn, on_page);
+    const pdf::Rect seen{box.left - slack, box.bottom - slack, box.right + slack, box.top + slack};
+    return !meet(old, seen) && std::ranges::any_of(moved.places, [&](const pdf::Rect& place) {
+      return meet(place, seen);
+    });
+  };
+  for (size_t i = 0; i < model.lines().size(); ++i)
+    if (!model.lines()[i].hidden && is_hidden(model.lines()[i].box()) &&
+        std::ranges::find(paragraph.lines, i) == paragraph.lines.end())
+      return true;
+  return std::ranges::any_of(model.page.obstacles,
+                             [&](const Obstacle& it) { return !it.white && is_hidden(it.box); }) ||
+         std::ranges::any_of(model.page.drawings, is_hidden);
 }
 
 /// The colour behind a word begins at the edge of the column, the word a little behind that:
@@ -1030,14 +1064,16 @@ PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEn
   model.found = find_lines(model.page);
   keep_grounds_of_words(model.page, model.found.lines);
   model.paragraphs = find_paragraphs(model.page, model.found);
-  find_own_hyphens(model.page, model.found.lines, model.paragraphs, [&] {
+  const auto words_of_more_pages = [&] {
     constexpr size_t around = 4;
     Words words;
     for (size_t i = number - std::min(number, around); i <= number + around; ++i)
       if (i != number && i < pages.size())
         add_words(find_lines(read_page_text(walk, pages[i])).lines, words);
     return words;
-  });
+  };
+  model.divides_words =
+      find_own_hyphens(model.page, model.found.lines, model.paragraphs, words_of_more_pages);
   return model;
 }
 
@@ -1207,7 +1243,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       return Err(EngineError(Kind::TextWouldMoveOthers));
     set.attached.push_back({std::move(attached), std::move(places)});
     if (!edit.may_overlap && edit.move.length() == 0 &&
-        runs_into_text(model, paragraph, first, set.attached.back()))
+        (runs_into_text(model, paragraph, first, set.attached.back()) ||
+         hides_more(model, paragraph, first, set.attached.back())))
       return Err(EngineError(Kind::TextWouldMoveOthers));
   }
   join_underlines(set.attached, model, paragraph, setting.size);
@@ -1232,10 +1269,10 @@ bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& 
       if (row.words.empty()) continue;
       const Word& last = row.words.back();
       const double base = row.base + up;
-      // As high as small letters: rows may stand close.
+      // As high as small letters: rows may stand close. But one that was refused is too close.
+      const double top = box.top + (only_below ? 0.2 : -0.3) * line.size;
       if (row.words.front().left + right < box.right && last.left + last.width + right > box.left &&
-          base < box.top - 0.3 * line.size &&
-          base + 0.5 * frame.size > box.bottom + 0.25 * line.size)
+          base < top && base + 0.5 * frame.size > box.bottom + 0.25 * line.size)
         return true;
     }
   }

@@ -14,6 +14,7 @@ struct PageModel {
   PageText page;
   PageLines found;
   std::vector<Paragraph> paragraphs;
+  bool divides_words = false;  ///< at the ends of full lines
 
   const std::vector<Line>& lines() const { return found.lines; }
   /// One of the document's pages.

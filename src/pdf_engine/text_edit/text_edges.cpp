@@ -70,10 +70,21 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   auto right = [](const Line& line) { return line.right; };
   auto centre = [](const Line& line) { return (line.left + line.right) / 2; };
   const Line &first = lines_[paragraph.lines[0]], &second = lines_[paragraph.lines[1]];
+  // Names in a chart, where more lines above or below have the same middle.
+  constexpr long several = 3;
+  const auto has_middle = [&](size_t i) {
+    const Line& other = lines_[i];
+    return same_frame(first, other) && std::abs(other.left - first.left) > 0.25 * size &&
+           std::abs(other.left - second.left) > 0.25 * size &&
+           std::abs(centre(other) - centre(first)) < 0.02 * size;
+  };
+  const auto is_in_middle = [&] {
+    return std::ranges::count_if(near(second.base, first.base, 15 * size), has_middle) >= several;
+  };
   // Two have one middle by accident, where the first begins as others do that go further.
   // Or where both do, as in a bibliography.
   const bool is_accident =
-      count == 2 &&
+      count == 2 && !is_in_middle() &&
       ((begins_column(first) && has_room_in_column(first, 2 * size)) ||
        (begins_column(first, paragraph.lines) && begins_column(second, paragraph.lines)));
   // Lines that begin at one place do so exactly.
@@ -217,6 +228,13 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   // Where its own lines end says more than all the others around, if some agree.
   const auto own = ends.begin() + static_cast<long>(count);
   auto [own_edge, own_same] = common_edge({ends.begin(), own - 1}, 0.12 * size);
+  // Nor do words that are divided end so close to each other by accident: their hyphens may hang
+  // out.
+  constexpr double hanging = 0.25;
+  const auto [nearest, farthest] = std::minmax_element(ends.begin(), own - 1);
+  const bool ends_in_hyphens =
+      count > 2 && *farthest - *nearest < hanging * size && has_divided_word(paragraph);
+  if (ends_in_hyphens && own_same + 1 < count) own_edge = *nearest;
   const auto agreeing = std::count_if(own, ends.end(), [&, at = own_edge](double other) {
     return std::abs(other - at) <= 0.06 * size;
   });
@@ -226,7 +244,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
        (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) > 0 ||
         is_stretched(paragraph, has_usual_gap(paragraph.lines.back()) ? 0.04 : 0.08))) ||
       (count == 2 && has_exact_gaps(paragraph) && is_stretched(paragraph, 0.004)) ||
-      ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) ||
+      ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) || ends_in_hyphens ||
       (count == 2 && others_end_at(own_edge, paragraph, 0.004) > 1);
   const bool is_sure = is_shared && !runs_over(paragraph, own_edge);
   if (is_sure) edge = own_edge;
@@ -340,6 +358,14 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
   if (paragraph.alignment == Alignment::Center && count > 2 &&
       2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
     paragraph.ends_early.assign(count, true);
+  // Sentences of cells go on below, wherever.
+  constexpr double shortest = 3;
+  for (size_t i = 0; i + 1 < count; ++i) {
+    const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
+    if (paragraph.ends_early[i] && length_in_words(line.text) >= shortest &&
+        (is_letter(line.text.back()) || line.text.ends_with(U',')) && goes_on_in_cell(line, next))
+      paragraph.ends_early[i] = false;
+  }
 }
 
 /// Prose in a narrower column than the texts around it: no line had room for the next word beside
@@ -380,6 +406,9 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
                                           const std::vector<Paragraph>& all) const {
   constexpr double exact = 0.02, indent = 4, alike = 0.05;
   constexpr char32_t first_square = 0x2e80;
+  // Fine typesetting lets these hang out of the column, so that its edge looks straight.
+  constexpr std::u32string_view hanging = U"-\u2010\u2013.,;:";
+  constexpr double farthest = 0.25;
   const Line& first = lines_[paragraph.lines[0]];
   const bool is_square =
       2 * std::ranges::count_if(first.text, [](char32_t c) { return c >= first_square; }) >
@@ -397,8 +426,10 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
     size_t full = 0;
     for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
       if (paragraph.ends_early[i]) continue;
-      if (std::abs(lines_[paragraph.lines[i]].right - other.right) > exact * first.size)
-        return false;
+      const Line& own = lines_[paragraph.lines[i]];
+      const double over = own.right - other.right;
+      const double most = hanging.contains(own.text.back()) ? farthest : exact;
+      if (over < -exact * first.size || over > most * first.size) return false;
       ++full;
     }
     return full > 0;
@@ -711,7 +742,7 @@ bool ParagraphFinder::others_fill(double edge, const Paragraph& paragraph, doubl
   if (others.size() != 1) return !others.empty();
   const Line& other = lines_[others[0]];
   const double blank = blank_in(other);
-  return blank <= 0 || std::abs(word_gap_of(other) - blank) > exact * other.size;
+  return blank <= 0 || std::abs(any_gap_of(other, 1) - blank) > exact * other.size;
 }
 
 /// Some programs round the places of words: no two gaps are equal, whether they fill a line or not.
@@ -740,11 +771,13 @@ bool ParagraphFinder::is_stretched(const Paragraph& paragraph, double clearly) c
   const double usual = natural_gap(paragraph.lines[count - 1]);
   // Where nothing tells it, no font has blanks as wide as this, but those of a typewriter.
   constexpr double widest = 0.42;
+  // Nor is any squeezed that far: words on grounds of their own stand farther apart.
+  constexpr double narrowest = 0.6;
   return std::ranges::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1, [&](size_t i) {
     const double gap = word_gap_of(lines_[i]);
     if (has_rounded_places(lines_[i])) return false;
     if (has_stretched_letters(i) && !has_stretched_letters(paragraph.lines[count - 1])) return true;
-    return usual > 0 ? gap > 0 && std::abs(gap - usual) > clearly * lines_[i].size
+    return usual > 0 ? gap > narrowest * usual && std::abs(gap - usual) > clearly * lines_[i].size
                      : gap > widest * lines_[i].size && !entries_[i].is_typewriter;
   });
 }
@@ -816,6 +849,12 @@ bool ParagraphFinder::is_ragged_pair(const Paragraph& paragraph) const {
          !others_fill(first.right, paragraph, exact);
 }
 
+/// Beside figures, where no two words stand beside each other.
+double ParagraphFinder::any_gap_of(const Line& line, size_t fewest) const {
+  const double gap = word_gap_of(line, fewest);
+  return gap > 0 ? gap : word_gap_of(line, fewest, true);
+}
+
 /// Every blank is as wide as its font says: nothing has made the lines fill their column. A
 /// single full line may do so by accident, but then others end where it does. Lines that have
 /// narrower ones only from some word on were changed there, and so were all lines with narrow ones
@@ -828,11 +867,12 @@ bool ParagraphFinder::has_usual_gaps(const Paragraph& paragraph, double edge) co
   for (const size_t i : std::span(paragraph.lines).first(paragraph.lines.size() - 1)) {
     const Line& line = lines_[i];
     // One or two tell little where all letters are equally wide.
-    const double gap = word_gap_of(line, entries_[i].is_typewriter ? 3 : 1);
+    const double gap = any_gap_of(line, entries_[i].is_typewriter ? 3 : 1);
     const double blank = blank_in(line);
     if (gap <= 0 || blank <= 0 || gap - blank > exact * line.size) return false;
     const bool is_narrow = blank - gap > exact * line.size;
-    is_squeezed |= is_narrow && std::abs(word_gaps(line).front() - blank) > exact * line.size;
+    if (const auto gaps = word_gaps(line); is_narrow && !gaps.empty())
+      is_squeezed |= std::abs(gaps.front() - blank) > exact * line.size;
     ends_before |= !is_narrow && line.right < edge - clearly * line.size;
     ++(is_narrow ? narrow : usual);
   }

@@ -41,25 +41,11 @@ bool is_upper(char32_t c) {
 
 }  // namespace
 
-bool WordDivision::divides_words() const {
-  return std::ranges::any_of(model_.paragraphs, [&](const Paragraph& paragraph) {
-    if (paragraph.alignment != Alignment::Justify) return false;
-    for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
-      const Line &line = model_.lines()[paragraph.lines[i]],
-                 &next = model_.lines()[paragraph.lines[i + 1]];
-      if (!paragraph.ends_early[i] && !line.has_own_hyphen &&
-          is_joinable_hyphen(line.text, next.text))
-        return true;
-    }
-    return false;
-  });
-}
-
 std::vector<size_t> WordDivision::places_in(std::u32string_view word) {
   if (!known_) {
     add_words(model_.lines(), known_.emplace());
     const std::string_view language = language_of(*known_);
-    if (!language.empty() && divides_words()) syllables_ = Syllables::of(language);
+    if (!language.empty() && model_.divides_words) syllables_ = Syllables::of(language);
     has_capital_nouns_ = language == "de";
   }
   if (!syllables_) return {};

@@ -18,8 +18,6 @@ class WordDivision {
   std::optional<Letter> hyphen_behind(const Letter& letter);
 
  private:
-  bool divides_words() const;
-
   const PageModel& model_;
   LetterCase& letters_;
   const Style& style_;

@@ -461,6 +461,8 @@ TEST(Letters, AreThoseThatTheFileHas) {
   };
   std::string glyphs(256, '\0');
   glyphs[2 * 'A' + 1] = 36;
+  const std::string flower =
+      type1_encipher("0000\xef\xf8\x88\x0d\x9f\xa9\x15\xbd\x06\x09\x0e", 4330);
   const Reader reader = open_pdf(small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [] /Count 0 >>",
        stream(liberation_font_data({})), stream(glyphs),
@@ -471,10 +473,13 @@ TEST(Letters, AreThoseThatTheFileHas) {
        "/CIDToGIDMap 4 0 R /FontDescriptor << /FontFile2 3 0 R >> >>] >>",
        // It counts its letters.
        stream("%!PS /Encoding 256 array dup 65 /g1 put dup 66 /g2 put dup 59 /comma put "
-              "readonly def eexec " +
-              type1_encipher("0000/CharStrings 2 dict dup begin /g1 1 RD x ND /comma 1 RD x ND end",
+              "dup 60 /flower put readonly def eexec " +
+              type1_encipher("0000/CharStrings 3 dict dup begin /g1 1 RD x ND /comma 1 RD x ND "
+                             "/flower " +
+                                 std::to_string(flower.size()) + " RD " + flower + " ND end",
                              55665)),
-       stream("1 beginbfrange <41> <42> <0041> endbfrange 1 beginbfchar <3b> <002c> endbfchar"),
+       stream("1 beginbfrange <41> <42> <0041> endbfrange 2 beginbfchar <3b> <002c> <3c> <0020> "
+              "endbfchar"),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Counted /FirstChar 59 /LastChar 66 /Widths [500 "
        "500 500 500 500 500 500 500] /ToUnicode 8 0 R /FontDescriptor << /FontFile 7 0 R >> >>"}));
   for (const uint32_t number : {6u, 9u}) {
@@ -486,6 +491,7 @@ TEST(Letters, AreThoseThatTheFileHas) {
     if (number == 9) {
       ASSERT_TRUE(letters.find(','));
       EXPECT_EQ(letters.find(',')->value, 59u) << "not where others have it";
+      EXPECT_FALSE(letters.find(' ')) << "a flower has its code";
     }
   }
 }

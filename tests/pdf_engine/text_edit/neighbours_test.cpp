@@ -150,6 +150,11 @@ TEST_F(EditPage, TitlesOfFramesStayOffTheirLine) {
   open("10 200 280 100 re S 1 g 30 296 40 8 re f 0 g BT /F 10 Tf 32 297 Td (Parents) Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "Grandparents"}}), "");
   EXPECT_GT(texts->model().page.rules.back().box.width(), 60);
+  // That may go further than the title, but must hide nothing else.
+  open("10 200 100 100 re S 1 g 24 291 52 22 re f 0 g BT /F 10 Tf 32 297 Td (Parents) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "Parents", {.new_text = "My parents"}}), "");
+  EXPECT_GT(texts->model().page.rules.back().box.width(), 60);
+  EXPECT_NE(apply(ChangeText{key(), "My parents", {.new_text = "Grandparents, aunts"}}), "");
 }
 
 TEST_F(EditPage, SlantedLabelsStayOnTheirSideOfTheAxis) {
@@ -223,6 +228,9 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "BT /F 10 Tf 20 300 Td (A =) Tj /X 10 Tf 17 7.5 Td (P) Tj /F 10 Tf 12 -7.5 Td (q + r) Tj "
        "/F 7 Tf -9 -15 Td (m) Tj ET",
        "A = \ufffdq + r", "A = b \ufffdq + r"},
+      {"a piece of a large bracket, which stands a little lower",
+       "BT /F 10 Tf 20 300 Td (a + b) Tj /C 10 Tf 26 -9 Td <23a4> Tj ET", "a + b",
+       "a + b and more"},
       {"a bracket among the letters that move",
        "BT /F 10 Tf 20 300 Td (f = E log) Tj /X 10 Tf 22 9 Td (Q) Tj ET", "f = E log",
        "f = a E log"},
@@ -278,6 +286,11 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "It was a bright cold day in April, and the clocks were striking thirteen. Winston",
        "It was a bright cold day in April, and the clocks were striking thirteen. Winston slipped "
        "quickly through the doors"},
+      {"the next column, behind the head of one with amounts",
+       "BT /F 10 Tf 1 0 0 1 46 300 Tm (Unit price) Tj 1 0 0 1 103.33 300 Tm (Tax) Tj 1 0 0 1 "
+       "180 "
+       "300 Tm (Total) Tj 1 0 0 1 94.98 277 Tm (15.00) Tj 1 0 0 1 100.54 254 Tm (5.00) Tj ET",
+       "Tax", "Tax of it"},
       {"what lies beside the line of a fraction",
        "0.4 w 26 303 m 48.8 303 l S BT /F 10 Tf 29 306 Td (one) Tj -3 -13 Td (other) Tj ET", "one",
        "one and more"},
@@ -295,6 +308,14 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the other rows of a table, which have a colour",
        "0.9 g 20 312 60 12 re f 20 288 60 12 re f 0 g BT /F 10 Tf 30 303 Td (test two) Tj ET",
        "test two", "test two, three and four"},
+      {"the sides of a cell, to which the colour of all of the page is clipped",
+       "q 20 295 60 20 re W n 0.9 g 0 0 300 400 re f Q BT /F 10 Tf 30 301 Td (test two) Tj ET",
+       "test two", "test two, three and four"},
+      {"the edge of a column of figures, whose rows are far apart",
+       "BT /F 10 Tf 209.98 340 Td (90.00) Tj 39.44 0 Td (270.00) Tj -39.44 -20 Td (90.00) Tj 45 0 "
+       "Td (18.00) Tj -45 -20 Td (90.00) Tj 39.44 0 Td (120.00) Tj -39.44 -20 Td (90.00) Tj 39.44 "
+       "0 Td (178.00) Tj -39.44 -20 Td (90.00) Tj 45 0 Td (60.00) Tj ET",
+       "270.00", "1270.00 k"},
       {"the end of a full line, behind a gap as wide as between columns",
        "BT /F 10 Tf 20 300 Td (Winston Able.) Tj 189.98 0 Td (Clocks of a gar-) Tj ET",
        "Clocks of a gar-", "Clocks of gar-"},
@@ -331,6 +352,10 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"thin pieces of white behind the letters belong to no frame",
        "1 1 1 rg 37.5 297 1 12 re f 0 g BT /F 10 Tf 20 300 Td (one more) Tj ET", "one more",
        "one and more", "20 one 39 and 59 more"},
+      {"lines of a map end where it does",
+       "q 20 200 160 90 re W n 82 180 m 82 330 l S Q 20 200 160 90 re S BT /F 10 Tf 90.28 296 Td "
+       "(map) Tj ET",
+       "map", "map of all", "78 map 101 of 112 all"},
       {"a link below another one is no half of a fraction",
        "0.4 w 20 313 m 36.7 313 l S 20 298 m 36.7 298 l S BT /F 10 Tf 20 315 Td (eon) Tj 0 -15 Td "
        "(one) Tj ET",
@@ -586,6 +611,13 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
 
+  // Under an entry of the contents, up to the first of the dots behind it.
+  open("BT /F 10 Tf 20 300 Td (Look here..........) Tj ET 20 298.5 m 66.5 298.5 l S");
+  const std::string entry = texts->texts()[0].text;
+  EXPECT_EQ(apply(ChangeText{key(), entry, {.new_text = "Look" + entry.substr(9)}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_LT(texts->underlining(0).rules[0].width, 26);
+
   // As thick as large letters need it.
   open("BT /F 24 Tf 20 300 Td (Look here) Tj ET 20 294 106.7 2.6 re f");
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
@@ -694,16 +726,20 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   text = texts->texts()[0].text;
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Now " + text}}), "");
 
-  // So do the bars over single letters, but they go with these.
-  open(
-      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks of E "
-      "were striking thirteen.) Tj ET 61.68 296.2 m 68.35 296.2 l S");
-  text = texts->texts()[0].text;
-  const std::string shorter =
-      "It was a bright cold day in April, and the clock of E" + text.substr(text.find(" were"));
-  const double bar = texts->model().page.rules.at(0).box.left;
-  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = shorter}}), "");
-  EXPECT_NEAR(texts->model().page.rules.at(0).box.left, bar - 5, 0.1);
+  // So do the bars over single letters and what a root is taken of, but they go with these.
+  for (const auto& [below, right] : {std::pair{"E", "68.35"}, {"x/y", "74.46"}}) {
+    open(
+        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
+        "of " +
+        std::string(below) + " were striking thirteen.) Tj ET 61.68 296.2 m " + right +
+        " 296.2 l S");
+    text = texts->texts()[0].text;
+    std::string shorter = text;
+    shorter.erase(text.find("s of"), 1);
+    const double bar = texts->model().page.rules.at(0).box.left;
+    EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = shorter}}), "");
+    EXPECT_NEAR(texts->model().page.rules.at(0).box.left, bar - 5, 0.1) << below;
+  }
 
   // That of a slanted letter stands at its right.
   open("BT /F 10 Tf 20 300 Td (Look r) Tj ET 46.4 308.4 m 47.8 308.4 l S");

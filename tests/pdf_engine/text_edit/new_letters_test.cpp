@@ -364,6 +364,29 @@ TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
   EXPECT_EQ(known, U"abcz");
 }
 
+/// A font that counts in 2048 units, written as if these were thousandths.
+TEST_F(EditPage, LettersMayBeTwiceAsLargeAsTheirFontSays) {
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R /C << "
+               "/Type /Font /Subtype /Type1 /BaseFont /Courier >> >> >> >>",
+               stream("BT /F 5 Tf 20 300 Td (cab) Tj /C 10 Tf 20 0 Td (code) Tj ET"),
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Own /Encoding /WinAnsiEncoding "
+               "/FirstChar "
+               "97 /LastChar 99 /Widths [1139 1139 1024] /FontDescriptor 6 0 R >>",
+               "<< /Type /FontDescriptor /FontName /Own /Flags 32 /Ascent 1490 /FontFile3 7 0 R >>",
+               stream("", "/Subtype /Type1C")}))
+          .wait());
+  read();
+  ASSERT_EQ(texts->texts().at(0).text, "cab code") << "one size, one line";
+  const auto row = need(texts->set({.new_text = "cabs code"})).rows.at(0);
+  EXPECT_FLOAT_EQ(row.drawn.at(0).size, 10.24f);
+  EXPECT_FLOAT_EQ(row.drawn.at(3).size, 10.24f) << "from another font";
+}
+
 TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
   document = need(engine
                       .open_bytes(pdf::small_pdf(

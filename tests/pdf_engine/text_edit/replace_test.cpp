@@ -308,9 +308,19 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
   EXPECT_THAT(divided("d'an", "nees", "Nobody knows."), ::testing::HasSubstr("d'annees"));
   EXPECT_THAT(divided("src:house", "rules", "The house is old."),
               ::testing::HasSubstr("house-rules"));
+  EXPECT_THAT(divided("garden-im", "plements", "These are implements."),
+              ::testing::HasSubstr("garden-implements"));
   EXPECT_THAT(divided("TUG", "boat", "Nobody knows."), ::testing::HasSubstr("TUG-boat"));
   EXPECT_THAT(divided("TUG", "boat", "The TUGboat is a journal."),
               ::testing::HasSubstr("TUGboat\nand"));
+  EXPECT_THAT(divided("parame", "ter\\(1\\)", "A parameter."),
+              ::testing::HasSubstr("parameter(1)"));
+  // A name in a program, too, where it was divided.
+  const std::string code = page(
+      "BT /F 10 Tf 12 TL 20 300 Td (A long line of text with a call of ) Tj /M 10 Tf (os.ex-) Tj "
+      "T* "
+      "(ecute) Tj /F 10 Tf ( and no other one.) Tj 0 -50 Td (They execute it.) Tj ET");
+  EXPECT_THAT(replace(code, "long line of text", "text"), ::testing::HasSubstr("os.execute"));
 }
 
 TEST_F(Replace, LeavesTheOtherLinesOfAContentsPageAlone) {

@@ -22,6 +22,30 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
         EXPECT_NEAR(rows[i].right, texts->texts()[0].box.x + texts->texts()[0].box.width, 1)
             << other << " for " << word << " in row " << i;
     }
+  // Hyphens hang out of the column a little.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* "
+      "2.49 Tw (the clocks were striking thirteen. He) Tj T* "
+      "1.62 Tw (was a bright cold It day in April, and) Tj T* 0 Tw (slipped in.) Tj 0 -20 Td "
+      "4.525 Tw (the clocks were striking thirteen or four-) Tj T* "
+      "2.695 Tw (teen. It was a bright cold day, and some-) Tj T* 0 Tw (how more.) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).alignment, Alignment::Justify);
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 4.525 Tw (the clocks were striking thirteen or four-) Tj T* "
+      "4.711 Tw (teen. It was a bright cold day, and all) Tj T* 0 Tw (how more.) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
+}
+
+TEST_F(EditPage, RowsBeginAtTheLeftWhenTheirFirstWordHasGone) {
+  // "He" would nearly have fitted behind "thirteen."
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and) Tj T* "
+      "(the clocks were striking thirteen.) Tj T* (He slipped in through the doors) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.erase(text.find("bright "), 7);
+  const auto rows = need(texts->set({.new_text = text})).rows;
+  ASSERT_GT(rows.size(), 1u);
+  EXPECT_NEAR(rows[1].letters[0].x, 20, 0.1);
 }
 
 TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
@@ -79,6 +103,24 @@ TEST_F(EditPage, WideLettersAndEqualEndsTellOfFullLines) {
       "glass doors it) Tj ET");
   EXPECT_EQ(texts->texts().size(), 1u);
   EXPECT_EQ(texts->texts().at(0).text.find('\n'), std::string::npos);
+}
+
+TEST_F(EditPage, WideGapsAroundNamesAndFiguresFillNoLine) {
+  // The names on the second line have grounds of their own, with room around them.
+  open(
+      "0.9 g 20 285 26 12 re f 61 285 32 12 re f 108 285 32 12 re f 0 g BT /F 10 Tf 20 300 Td (The "
+      "block of memory that was taken for it by) Tj /M 10 Tf 4 -12 Td (get) Tj /F 10 Tf 25 0 Td "
+      "(or) Tj /M 10 Tf 16 0 Td (take) Tj /F 10 Tf 31 0 Td (or) Tj /M 10 Tf 16 0 Td (have) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  EXPECT_THAT(rows({.new_text = "The block of large memory that was taken for it by all of the "
+                                "others and the house by get or take or have"}),
+              ElementsAre(::testing::StartsWith("20 100 "), ::testing::StartsWith("20 112 "),
+                          ::testing::StartsWith("20 124 ")));
+  // Other rows of the table end where this one does.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (DS18, DS1920 temperature) Tj T* (sensors.) Tj 0 -20 Td (DS20 "
+      "the old pressures 240) Tj 0 -20 Td (DS22 the old pressures 240) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
 }
 
 TEST_F(EditPage, OneFullLineAmongShortOnesStaysFull) {
@@ -171,9 +213,11 @@ TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
   std::string with_name = texts->texts()[0].text;
   with_name.replace(with_name.find(" wherever"), 9, "");
   EXPECT_THAT(rows({.new_text = with_name}), ::testing::Contains("20 112 is an old day, "));
-  // No other word of this page is divided.
-  EXPECT_THAT(rows({.new_text = open_page("0 Tw (with that.)")}),
-              ::testing::Contains("20 124 is an old town, "));
+  // No other word of this page is divided, and "end-repair" is not.
+  for (const char* end :
+       {"0 Tw (with that.)",
+        "2.7 Tw (with that of an end-) Tj T* 0 Tw (repair, a repair at its end.)"})
+    EXPECT_THAT(rows({.new_text = open_page(end)}), ::testing::Contains("20 124 is an old town, "));
 }
 
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
@@ -479,6 +523,10 @@ TEST_F(EditPage, WordsTakeNoWideGapsFromTheNextLine) {
       std::ranges::find(letters, text.find("clocks"), [](auto& it) { return it.start; });
   ASSERT_GT(next - letters.begin(), 0);
   EXPECT_LT(next->x - std::prev(next)->right, 3);
+  // Nor one of a typewriter, from what stands behind them.
+  open("BT /F 10 Tf 20 300 Td (Name:) Tj 33.5 0 Td /M 10 Tf (string) Tj ET");
+  const auto label = need(texts->set({.new_text = "Name string"})).rows.at(0).letters;
+  EXPECT_NEAR(label.at(4).x - label[3].right, 2.8, 0.1);
 }
 
 TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
@@ -581,9 +629,13 @@ TEST_F(EditPage, PartsOfAHeaderTakeNoSecondLine) {
       " 48 300 m 56 303 l 48 306 l f 147.4 303 m 155.4 300 l 155.4 "
       "306 l f";
   const std::string title = "BT /F 10 Tf 60 300 Td (Old Garden House) Tj ";
-  open(title + "ET" + std::string(icons));
+  constexpr std::string_view shape =
+      " 48 303 m 56 320 l 147.4 320 l 155.4 303 l 147.4 286 l 56 286 l h S";
+  open(title + "ET" + std::string(shape));
   ASSERT_EQ(texts->texts().at(0).alignment, Alignment::Center);
   EXPECT_EQ(rows({.new_text = "Old Garden Houses and more"}).size(), 2u);
+  open(title + "ET" + std::string(icons));
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left) << "two signs are no shape";
   open(title + "120 0 Td (Part 1) Tj 60 0 Td (May) Tj ET" + std::string(icons));
   EXPECT_FALSE(texts->set({.new_text = "Old Garden Houses and more"}));
 }
@@ -725,6 +777,16 @@ TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
               ::testing::Contains("20 112 the second, longer line of it"));
 }
 
+TEST_F(EditPage, TheNumberOfAPageInTheMarginMakesNoLineLonger) {
+  open(
+      "BT /F 10 Tf 12 TL 30 300 Td (It was a bright cold day in April, and the clocks were) Tj T* "
+      "(striking thirteen.) Tj /F 6 Tf 1 0 0 1 285 8 Tm (1/2) Tj ET");
+  EXPECT_THAT(
+      rows({.new_text = "It was bright cold day in April, and the clocks were striking thirteen."}),
+      ElementsAre("30 100 It was bright cold day in April, and the clocks were ",
+                  "30 112 striking thirteen."));
+}
+
 TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
   open(
       "BT /F 10 Tf 20 300 Td (\\225) Tj 10 0 Td (An item of a list that is nearly as long as a "
@@ -859,6 +921,25 @@ TEST_F(EditPage, AHeadingThatOutgrowsThePageStaysAtTheLeft) {
               ElementsAre(::testing::StartsWith("20 "), ::testing::StartsWith("20 ")));
 }
 
+TEST_F(EditPage, CellsGoOnBelowThemselves) {
+  // The last line begins where this cell does, but ends in the next column.
+  open(
+      "BT /M 10 Tf 176 300 Td (1 pc) Tj 74 0 Td (20.00) Tj -86 -40 Td (4 kilo) Tj 92 0 Td (9.00) "
+      "Tj -92 -40 Td (10 box) Tj 80 0 Td (119.00) Tj -66 -40 Td (Total of all item) Tj ET");
+  EXPECT_THAT(rows({.new_text = "1 piece, which was delivered by a carrier", .may_overlap = true}),
+              ElementsAre(::testing::StartsWith("14 "), "146 112 a carrier"));
+}
+
+TEST_F(EditPage, KnowsWhenItRunsIntoTheTextBelow) {
+  for (const auto& [distance, is_below] : std::map<int, bool>{{9, true}, {30, false}}) {
+    open(fmt::format("{} BT /F 10 Tf 20 {} Td (Winston Smith slipped through the doors.) Tj ET",
+                     paragraph, 276 - distance));
+    const std::string longer = texts->texts()[0].text + " Winston hurried home to his old house.";
+    const TextWish wish{.new_text = longer, .may_overlap = true};
+    EXPECT_EQ(need(texts->set(wish)).covers_text_below, is_below) << distance;
+  }
+}
+
 TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
   const struct {
     std::string_view what, content, text;
@@ -929,6 +1010,11 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "100 310 m 100 316 l 200 310 m 200 316 l S BT /F 10 Tf 88.88 300 Td (hope) Tj "
        "101.4 0 Td (map) Tj -101.4 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"the date below a text, between the margins, which are not those of the page",
+       "BT /F 10 Tf 20 300 Td (It was a bright cold day in April, and) Tj 56.97 -200 Td (May 2024) "
+       "Tj "
+       "95.32 0 Td (1) Tj ET",
+       "May 2024", Alignment::Center},
       {"the letter of a picture, as far right as anything",
        "q 60 0 0 40 200 320 cm /Im Do Q BT /F 10 Tf 60 306 Td (a) Tj 167.22 0 Td (b) Tj ET", "b",
        Alignment::Center},
@@ -1038,6 +1124,64 @@ TEST_F(EditPage, ShowsTheHyphenThatDividesAWord) {
   const auto rows = need(texts->set({.new_text = texts->texts().at(0).text})).rows;
   EXPECT_EQ(rows.at(0).drawn.back().text, U"-");
   EXPECT_EQ(rows[0].letters.size() + 1, rows[0].drawn.size());
+}
+
+TEST_F(EditPage, LinesStandWhereMostSaysSo) {
+  const struct {
+    std::string_view what, content, text;
+    Alignment alignment;
+  } cases[] = {
+      {"a column of equal words below a longer one in their middle",
+       "BT /F 10 Tf 20 300 Td (Old garden) Tj 16.4 -30 Td (one) Tj 0 -12 Td (one) Tj 0 -12 Td "
+       "(one) Tj 0 -12 Td (one) Tj 0 -12 Td (one) Tj 0 -12 Td (neo) Tj ET",
+       "neo", Alignment::Center},
+      {"at the left wall of its cell, and in the middle of what is above it",
+       "20 290 100 22 re S BT /F 10 Tf 20 320 Td (wide garden) Tj 7.22 -20 Td (gardener) Tj ET",
+       "gardener", Alignment::Left},
+      {"at the right wall of its cell, and in the middle of the page",
+       "20 280 180 40 re S BT /F 10 Tf 101.1 300 Td (one and two garden) Tj ET",
+       "one and two garden", Alignment::Right},
+      {"a closing line, nearly in the middle of the page",
+       "BT /F 10 Tf 20 300 Td (It was a bright cold day in April) Tj 96 -40 Td (Kind regards) Tj "
+       "ET",
+       "Kind regards", Alignment::Center},
+      {"above a rule that begins there, and in the middle of another text",
+       "20 295 m 280 295 l S BT /F 10 Tf 20 300 Td (Old garden houses) Tj 26.68 -20 Td (garden) Tj "
+       "ET",
+       "Old garden houses", Alignment::Left},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    const auto text = std::ranges::find(texts->texts(), it.text, &EditablePage::Text::text);
+    ASSERT_NE(text, texts->texts().end()) << it.what;
+    EXPECT_EQ(text->alignment, it.alignment) << it.what;
+  }
+}
+
+TEST_F(EditPage, NamesInAChartStandInTheMiddleOfTheirColumn) {
+  std::string content = "BT /F 10 Tf ";
+  const std::pair<std::string_view, double> labels[] = {{"10:", 13.9}, {"star", 16.67},
+                                                        {"15:", 13.9}, {"bullet", 23.9},
+                                                        {"25:", 13.9}, {"cross", 23.89}};
+  int height = 350;
+  for (const auto& [label, width] : labels)
+    content += fmt::format("1 0 0 1 {:.3f} {} Tm ({}) Tj ", 100 - width / 2, height, label),
+        height -= label.ends_with(':') ? 14 : 32;
+  open(content + "ET");
+  EXPECT_EQ(texts->texts().back().text, "25: cross");
+  EXPECT_EQ(texts->texts().back().alignment, Alignment::Center);
+}
+
+TEST_F(EditPage, ExponentsStayWithTheirUnit) {
+  // With a blank in front of them.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April at 9 m s) Tj /F 6 Tf 4 Ts "
+      "( -1) Tj /F 10 Tf 0 Ts T* (and the clocks were striking thirteen then) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.insert(text.find("cold"), "er ");
+  const auto set = rows({.new_text = text});
+  ASSERT_GT(set.size(), 1u);
+  EXPECT_THAT(set[1], ::testing::HasSubstr(" s -1 "));
 }
 
 TEST_F(EditPage, EqualNumbersStayAtTheEndOfTheirCells) {

@@ -113,6 +113,8 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "70.02 -12 Td (ble in the house) Tj -109.28 -38 Td (Array) Tj 117.07 0 Td (Another mode) Tj "
        "-117.07 -50 Td (Array) Tj 134.87 0 Td (The mode) Tj ET",
        "All of the modes that are available in the house"},
+      {"a name in a drawing that stands a little higher than the next one",
+       "BT /F 10 Tf 20 300 Td (the-first.tex) Tj 60 1 Td (the-second.tex) Tj ET", "the-second.tex"},
       {"numbers side by side", "BT /F 10 Tf 20 300 Td (0.710) Tj 36 0 Td (25.285) Tj ET", "0.710"},
       {"an entry of an index",
        "BT /F 10 Tf 12 TL 20 300 Td (Representatives of all classes of graphs, 44) Tj T* "
@@ -520,6 +522,43 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "1 0 0 1 20 252 Tm (ab kl) Tj 1 0 0 1 80 252 Tm (a number of large answers) Tj "
        "1 0 0 1 240 252 Tm (37) Tj ET",
        "the road to the garden, the"},
+      {"a cell that goes on below, written before what stands beside it",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (The first test we) Tj 1 0 0 1 20 288 Tm (ran) Tj "
+       "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (Another test) Tj "
+       "1 0 0 1 120 274 Tm (14) Tj ET",
+       "The first test we ran"},
+      {"the last cell of a row, which goes on with an indent",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (12) Tj 1 0 0 1 60 300 Tm (The first test we) Tj "
+       "1 0 0 1 70 288 Tm (ran) Tj 1 0 0 1 20 274 Tm (14) Tj 1 0 0 1 60 274 Tm (Another test) Tj "
+       "ET",
+       "The first test we ran"},
+      {"names of functions in a box",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (residuals\\(\\)) Tj 1 0 0 1 20 288 Tm (weights\\(\\)) Tj "
+       "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (plot) Tj 1 0 0 1 120 274 Tm (14) Tj ET",
+       "residuals()"},
+      {"a full line with a ground of its own",
+       "0.8 0.9 1 rg 15 297 100 12 re f 15 285 100 12 re f 0 g BT /F 10 Tf 20 300 Td (The first "
+       "test "
+       "that we) Tj 0 -12 Td (ran today) Tj ET",
+       "The first test that we ran today"},
+      {"a name with a blank of its own and one of the sentence at each side",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (Go to ) Tj /M 10 Tf 1 0 0 1 46.68 300 Tm ( park ) Tj "
+       "/F 10 Tf 1 0 0 1 82.68 300 Tm ( and call) Tj 1 0 0 1 20 280 Tm (See) Tj "
+       "1 0 0 1 85.46 280 Tm (and) Tj 1 0 0 1 85.46 270 Tm (or) Tj ET",
+       "Go to park and call"},
+      {"a cell whose line ended although the next word had room",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (get: no) Tj 1 0 0 1 20 288 Tm (put: yes) Tj "
+       "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (another long test) Tj "
+       "1 0 0 1 120 274 Tm (14) Tj ET",
+       "get: no"},
+      {"a cell of a sheet that is cut at its edge",
+       "q 18 0 80 400 re W n BT /F 10 Tf 20 300 Td (All of the clocks struck) Tj ET Q "
+       "q 18 0 80 400 re W n BT /F 10 Tf 20 288 Td (as the house was empty) Tj ET Q",
+       "as the house was empty"},
+      {"an item below a full line, numbered as others are",
+       "BT /F 10 Tf 12 TL 20 340 Td (3. Maybe somebody) Tj 0 -36 Td (The list goes on here with "
+       "another number) Tj T* (4. Because it can.) Tj ET",
+       "4. Because it can."},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -536,6 +575,27 @@ TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
   EXPECT_NE(apply(ReplaceWord{key(), "fu", "of"}), "") << "no part of the word";
   EXPECT_EQ(apply(ReplaceWord{key(), "für", "of"}), "");
   EXPECT_EQ(texts->texts().at(0).text, "all of it");
+}
+
+TEST_F(EditPage, SyllablesStayWholeWhereverTheirSignsWereDrawn) {
+  // The vowel, a sign above the end of the consonant, and then this.
+  constexpr std::string_view syllable = "[(i)-580(r)] TJ 4.6 0 Td (k) Tj 13 0 Td";
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
+               ">>",
+               stream(fmt::format("BT /F 20 Tf 20 300 Td {} ( ) Tj 4.3 0 Td {} ( ) Tj ET", syllable,
+                                  syllable)),
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Own /FirstChar 105 /Widths [240 0 650 0 "
+               "0 "
+               "0 0 0 0 0] /ToUnicode 6 0 R >>",
+               stream("3 beginbfchar <69> <0abf> <72> <0acd> <6b> <0a95> endbfchar")}))
+          .wait());
+  read();
+  EXPECT_EQ(texts->texts().at(0).text, "િ્ક િ્ક");
 }
 
 TEST_F(EditPage, CellsOfASheetWithoutLinesAreTextsOfTheirOwn) {
