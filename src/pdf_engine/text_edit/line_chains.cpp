@@ -723,8 +723,13 @@ bool ParagraphFinder::wraps_in_cell(const Line& upper, const Line& lower) const 
 
 bool ParagraphFinder::shares_edge(const Line& upper, const Line& lower) {
   double tolerance = 0.25 * upper.size;
-  return std::abs(lower.left - upper.left) <= 3 * upper.size ||
-         std::abs(lower.right - upper.right) <= tolerance ||
+  // Word processors indent the first line of a paragraph by half an inch, however small it is.
+  constexpr double half_inch = 36.5, full = 4;
+  const double indent = upper.left - lower.left;
+  if (indent > 0 && indent < half_inch && upper.right > lower.right - full * upper.size &&
+      u_isULowercase(static_cast<UChar32>(lower.text[0])))
+    return true;
+  return std::abs(indent) <= 3 * upper.size || std::abs(lower.right - upper.right) <= tolerance ||
          std::abs(lower.left + lower.right - upper.left - upper.right) <= 2 * tolerance;
 }
 

@@ -679,6 +679,15 @@ TEST_F(EditPage, EquationsStayBelowEachOther) {
   EXPECT_EQ(places("d = e", "dgh = e"), "50 dgh 74 = 86 e");
 }
 
+TEST_F(EditPage, AFirstLineMayBeginHalfAnInchFurtherIn) {
+  open(
+      "BT /F 9 Tf 11 TL 56 300 Td (To begin with it, open the window and click on the) Tj -36 -11 "
+      "Td "
+      "(icon at the left, which shows all of the tools that there are in) Tj T* (this program.) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+}
+
 TEST_F(EditPage, ABoldTitleIsNoPartOfTheTextBelowIt) {
   open(
       "BT /D 10 Tf 12 TL 20 300 Td (Sequences) Tj 4 -12 Td (The tool) Tj /F 10 Tf ( is driven by a "
