@@ -1795,7 +1795,8 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
     const bool is_same = same_as != nothing && !blank;
     // Those of "LaTeX" stand closer than their widths say.
     if (is_same && !word.letters.empty() && word.letters.back().is_same) {
-      constexpr double clearly = 0.05;
+      // Of another font, usual pairs have distances of their own.
+      const double clearly = style.changes_font() ? 0.13 : 0.05;
       const Letter& before = word.letters.back();
       const size_t glyph = text_.sources[same_as + composed.starts[i]].glyph;
       const Line& line = lines_[paragraph_.lines[line_]];
