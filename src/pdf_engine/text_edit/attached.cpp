@@ -571,11 +571,24 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
     return {{left - attached.before, row.base + attached.bottom, left - attached.to_behind,
              row.base + attached.top}};
   }
+  // The bar over one letter goes with that, not with the words typed behind it.
+  const auto is_that_letter = [&](const Letter& letter) {
+    return attached.letters.contains(letter.glyph == nothing ? letter.anchor : letter.glyph) &&
+           (letter.glyph != nothing || letter.is_same);
+  };
+  const bool keeps_letter = attached.kind == Attached::Kind::Strikethrough &&
+                            attached.letters.size() == 1 &&
+                            std::ranges::any_of(rows, [&](const Row& row) {
+                              return std::ranges::any_of(row.words, [&](const Word& word) {
+                                return std::ranges::any_of(word.letters, is_that_letter);
+                              });
+                            });
   for (const Row& row : rows) {
     double left = INFINITY, right = -INFINITY;
     for (const Word& word : row.words)
       for (const Letter& letter : word.letters) {
-        const bool may_be_new = attached.kind != Attached::Kind::Underscore || letter.is_same;
+        const bool may_be_new =
+            (attached.kind != Attached::Kind::Underscore && !keeps_letter) || letter.is_same;
         const size_t on_page = letter.glyph == nothing && may_be_new ? letter.anchor : letter.glyph;
         if (!attached.letters.contains(on_page) || page.glyphs[on_page].is_blank()) continue;
         // The row ends in front of the blank that was to part two words.

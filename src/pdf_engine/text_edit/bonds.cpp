@@ -71,12 +71,12 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
     return is_fraction(it) && is_in_middle(place_of(it));
   };
   // What is sought with "min" stands below it.
-  constexpr double small = 0.85, nearest = 0.4, farthest = 1.2;
+  constexpr double small = 0.85, nearest = 0.4, farthest = 1.2, longest = 6;
   const auto is_limit = [&](size_t i) {
     const Line& line = lines[i];
     const double below = first.base - line.base;
-    return line.size < small * size_ && below > nearest * size_ && below < farthest * size_ &&
-           is_in_middle({line.left, 0, line.right, 0});
+    return right - left < longest * size_ && line.size < small * size_ && below > nearest * size_ &&
+           below < farthest * size_ && is_in_middle({line.left, 0, line.right, 0});
   };
   stands_in_middle_ |=
       std::ranges::any_of(attached, is_half) || std::ranges::any_of(others_, is_limit);

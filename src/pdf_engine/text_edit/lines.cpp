@@ -1716,7 +1716,12 @@ bool hangs_down(const PageText& page, size_t glyph) {
     if (font.name().find(brackets) != std::string_view::npos) return true;
   constexpr std::u32string_view large =
       U"\u220f\u2210\u2211\u221a\u221b\u221c\u222b\u222c\u222d\u222e";
-  return font.descent() < deep && (text.empty() || large.find(text[0]) != large.npos);
+  // No such sign is so narrow: it is white that nobody reads.
+  constexpr double narrowest = 0.2;
+  const Glyph& it = page.glyphs[glyph];
+  const bool is_unknown = text.empty() && it.width > narrowest * page.shown[it.shown].size;
+  return font.descent() < deep &&
+         (is_unknown || (!text.empty() && large.find(text[0]) != large.npos));
 }
 
 pdf::Rect Line::box() const {

@@ -236,6 +236,7 @@ class ParagraphFinder {
   bool has_unit_behind(const Line& line) const;
   void align_single(Paragraph& paragraph) const;
   bool heads_entries(const Line& line) const;
+  bool stands_off_head(const Line& line, double highest) const;
   bool is_nearly_in_middle(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
   bool begins_page(const Line& line) const;

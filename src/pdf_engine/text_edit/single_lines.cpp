@@ -6,6 +6,16 @@
 #include <cmath>
 
 namespace pdf_editor::text_edit {
+namespace {
+
+/// A number, or what a sheet shows where there is none.
+bool is_value(const Line& line) {
+  constexpr std::u32string_view errors[] = {U"#VALUE!", U"#DIV/0!", U"#N/A",  U"#NAME?",
+                                            U"#REF!",   U"#NUM!",   U"#NULL!"};
+  return is_figure(line) || std::ranges::find(errors, line.text) != std::end(errors);
+}
+
+}  // namespace
 
 /// Of a line that was changed by itself.
 const std::string& ParagraphFinder::noted_alignment(const Line& line) const {
@@ -320,7 +330,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   if (runs_across_page(page_, line) || is_in_even_columns(line, true)) return;
   // Formulas consist of signs, too, but are longer.
   constexpr double longest_number = 15;
-  const bool is_number = is_figure(line) && line.right - line.left < longest_number * line.size;
+  const bool is_number = is_value(line) && line.right - line.left < longest_number * line.size;
   if (is_number && has_unit_behind(line)) {
     paragraph.alignment = Alignment::Right;
     return;
@@ -418,16 +428,16 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     // Program code ends anywhere.
     const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
                             !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
-    heads_figures |= ends_there && is_figure(other);
+    heads_figures |= ends_there && is_value(other);
     if (ends_there && entries_[i].is_typewriter == is_typewriter)
       rights.add(distance), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
     // Numbers below each other tell more than the head of their column, and than what goes on in
     // the next one.
     const bool goes_on = other.right > line.right + 2 * line.size;
-    if (is_number && is_figure(other) && left > apart && !goes_on)
+    if (is_number && is_value(other) && left > apart && !goes_on)
       ++(right <= exact ? figures_end : figures_differ);
-    has_twin |= left <= exact && right <= exact && is_figure(other);
-    begins_as_number |= left <= exact && right > apart && is_figure(other);
+    has_twin |= left <= exact && right <= exact && is_value(other);
+    begins_as_number |= left <= exact && right > apart && is_value(other);
     // Bullets of inner items stand anywhere.
     constexpr double small = 0.8;
     const bool is_sign = other.glyphs.size() == 1 && other.size < small * line.size &&
@@ -519,13 +529,22 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   const Line* label = is_long ? text_before(line) : nullptr;
   const bool is_behind_label = label && line.left - label->right < 1.5 * line.size;
   const bool says_nothing = lefts.sum() + rights.sum() + centres.sum() == 0 && !is_centred;
+  // At the very left, a few texts end at one place by accident, but not the names of fields.
+  const double from_edge = (line.left - area.left) / area.width();
+  constexpr double middle = 0.5, at_left = 0.25;
+  const int ends_by_accident = from_edge > middle ? 0
+                               : from_edge > at_left || is_number || line.text.ends_with(U':')
+                                   ? 1
+                                   : several_begin;
   if (is_amount || (is_number && has_twin && says_nothing && is_among_numbers_at_right(line)))
     paragraph.alignment = Alignment::Right;
   else if (is_full || is_leftmost || is_behind_label ||
-           (is_repeated && !is_number && centres.sum() == 0 && !is_middle_as_its_row(line)) ||
+           (is_repeated && !is_number && centres.sum() == 0 && rights.next <= one_neighbour &&
+            !is_middle_as_its_row(line)) ||
            (is_weak && lefts.sum() == 0 &&
             (begins_address ||
-             ((rights.sum() > centres.sum() || is_heading_of_all) && begins_page(line)))))
+             (((!is_number && rights.sum() > centres.sum()) || is_heading_of_all) &&
+              begins_page(line)))))
     paragraph.alignment = Alignment::Left;
   else if (figures_end > 2 * figures_differ && lefts.sum() == 0 &&
            (rights.next > 0 || figures_end > 1))
@@ -552,7 +571,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   else if (is_weak && is_indented_from_column(line))
     paragraph.alignment = Alignment::Left;
   // Words of a program end below others by accident, and several have cells of their own.
-  else if (rights.sum() > 0 && rights.sum() >= centres.sum() && is_typewriter && !is_figure(line) &&
+  else if (rights.sum() > 0 && rights.sum() >= centres.sum() && is_typewriter && !is_value(line) &&
            (rights.next <= one_neighbour || line.text.find(U' ') != line.text.npos))
     paragraph.alignment = Alignment::Left;
   // One far away ends there by accident, unless the line stands at the right,
@@ -560,8 +579,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
            rights.others <= one_far_away && centres.sum() <= rights.sum())
     paragraph.alignment = Alignment::Left;
   // or others begin near its own beginning.
-  else if (rights.sum() > (line.left < (area.left + area.right) / 2 ? 1 : 0) &&
-           rights.sum() >= centres.sum())
+  else if (rights.sum() > ends_by_accident && rights.sum() >= centres.sum())
     paragraph.alignment = Alignment::Right;
   else if (centres.sum() > 1 && !is_full)
     paragraph.alignment = Alignment::Center;
@@ -575,9 +593,9 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
          (is_at_right_margin(line, area, 0.6 * line.size) || ends_behind_ragged(line, area))) ||
                 ((has_twin || is_number) && ends_cell(line, cell_left, cell_right))
             ? Alignment::Right
-        : is_number && is_sheet_                    ? Alignment::Right
-        : says_nothing && is_nearly_in_middle(line) ? Alignment::Center
-                                                    : alignment_at_rule(line);
+        : is_number && (is_sheet_ || stands_off_head(line, highest)) ? Alignment::Right
+        : says_nothing && is_nearly_in_middle(line)                  ? Alignment::Center
+                                                                     : alignment_at_rule(line);
   // A word at the left wall of a wide cell ends where the one above it does by accident.
   constexpr double wide = 4, margin = 0.7;
   if (paragraph.alignment == Alignment::Right && !is_number && !heads_figures &&
@@ -606,15 +624,41 @@ bool ParagraphFinder::heads_entries(const Line& line) const {
          std::ranges::any_of(near(line.base, line.base, farthest * line.size), is_entry);
 }
 
+/// Numbers at the left begin where the name of their column does. `highest` is the base of the
+/// first of them.
+bool ParagraphFinder::stands_off_head(const Line& line, double highest) const {
+  constexpr double directly = 2.6, longest = 12, clearly = 0.5;
+  const auto is_digit = [](char32_t c) { return c >= U'0' && c <= U'9'; };
+  if (std::ranges::none_of(line.text, is_digit)) return false;  // a blank to fill in
+  return std::ranges::any_of(near(highest, highest, directly * line.size), [&](size_t i) {
+    const Line& head = lines_[i];
+    return head.base > highest + 0.5 * line.size && same_frame(line, head) && !is_value(head) &&
+           overlap(line, head) > 0 && head.right - head.left < longest * line.size &&
+           head.left < line.left - clearly * line.size;
+  });
+}
+
 /// By itself in its row, begins where no other text does, and has about as much room on both sides:
 /// the margins of the page are not equally wide, or the line has a blank at its end.
 bool ParagraphFinder::is_nearly_in_middle(const Line& line) const {
-  constexpr double widest = 0.4, about = 0.04, exact = 0.1;
+  constexpr double about = 0.04, exact = 0.1, close = 4;
+  const double widest = lines_.size() == 1 ? 0.55 : 0.4;  // a title page may have nothing else
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect area = content::bounds(turn, page_.area);
   const double off_centre = (line.left + line.right - area.left - area.right) / 2;
+  // What has a sign before it, or a box below it, begins there on purpose.
   return line.right - line.left < widest * area.width() &&
          std::abs(off_centre) < about * area.width() &&
+         (u_isalnum(static_cast<UChar32>(line.text[0])) || line.text[0] == U'(') &&
+         std::ranges::none_of(
+             page_.obstacles,
+             [&](const Obstacle& it) {
+               const pdf::Rect box = content::bounds(turn, it.box);
+               const bool is_underline = box.width() > box.height() && box.right < line.right + 1;
+               return !is_underline && std::abs(box.left - line.left) < exact * line.size &&
+                      box.top > line.base - close * line.size &&
+                      box.bottom < line.base + close * line.size;
+             }) &&
          std::ranges::none_of(lines_, [&](const Line& other) {
            return &other != &line && same_frame(line, other) && !other.hidden &&
                   (std::abs(other.left - line.left) < exact * line.size ||
@@ -687,7 +731,7 @@ bool ParagraphFinder::has_number_at_right(const Line& line) const {
 /// Another one begins at the same place, or a line below where its words do. Or it has a sign
 /// that nothing else has.
 bool ParagraphFinder::is_item(const Line& line) const {
-  constexpr double around = 5;
+  constexpr double around = 5, directly = 1.6;
   constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
   if (has_number_at_right(line)) return true;
   return has_marker(line) &&
@@ -695,7 +739,10 @@ bool ParagraphFinder::is_item(const Line& line) const {
           std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
             const Line& other = lines_[i];
             return &other != &line && same_frame(line, other) &&
-                   ((has_marker(other) && std::abs(other.left - line.left) < 0.05 * line.size) ||
+                   // Those of an inner list begin further in.
+                   ((has_marker(other) &&
+                     (std::abs(other.left - line.left) < 0.05 * line.size ||
+                      std::abs(other.base - line.base) < directly * line.size)) ||
                     (other.base < line.base && hangs_behind_marker(line, other)));
           }));
 }

@@ -49,10 +49,17 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   const auto is_as_long = [&](size_t line) {
     return lines_[line].glyphs.size() == lines_[paragraph.lines[0]].glyphs.size();
   };
+  // The rest of "7.2. Title" begins so far behind only where both end at one place on purpose.
+  constexpr double far = 4, same_end = 0.02;
+  const bool stand_at_right =
+      lines_[paragraph.lines[1]].left > lines_[paragraph.lines[0]].left + far * size &&
+      std::ranges::all_of(paragraph.lines, [&](size_t line) {
+        return std::abs(lines_[line].right - lines_[paragraph.lines[0]].right) < same_end * size;
+      });
   if (((std::ranges::any_of(paragraph.lines, is_code) ||
         std::ranges::all_of(paragraph.lines, is_as_long)) &&
        std::ranges::all_of(paragraph.lines, has_one_width)) ||
-      has_marker(lines_[paragraph.lines[0]]) ||
+      (has_marker(lines_[paragraph.lines[0]]) && !stand_at_right) ||
       hangs_behind_marker(lines_[paragraph.lines[0]], lines_[paragraph.lines[1]]))
     return Alignment::Left;
   auto agree = [&](auto edge) {

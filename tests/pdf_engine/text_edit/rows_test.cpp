@@ -689,6 +689,12 @@ TEST_F(EditPage, HeadingsBeginWhereTheyDid) {
       "BT /F 10 Tf 30 300 Td (What the first of them does.) Tj /M 10 Tf -10 -14 Td (next = 2) Tj "
       "ET");
   EXPECT_EQ(texts->texts().size(), 2u);
+  // As long as the smaller line below it.
+  open(
+      "BT /F 16 Tf 20 300 Td (Old garden houses) Tj 0 -18 Td /F 10 Tf (The old garden houses of "
+      "then) Tj ET");
+  EXPECT_THAT(rows({.new_text = "Old garden houses here"}),
+              ElementsAre("20 100 Old garden houses here"));
   // What stands close below is no limit of a sum.
   open("BT /F 10 Tf 20 300 Td (Registration) Tj 0 -9 Td (\\(if known\\)) Tj ET");
   EXPECT_THAT(rows({.new_text = "Number"}), ElementsAre("20 100 Number"));
@@ -1141,6 +1147,20 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
       {"at the right wall of its cell, and in the middle of the page",
        "20 280 180 40 re S BT /F 10 Tf 101.1 300 Td (one and two garden) Tj ET",
        "one and two garden", Alignment::Right},
+      {"an error that a sheet shows above a number",
+       "BT /F 10 Tf 20 300 Td (#VALUE!) Tj 0 -12 Td (#VALUE!) Tj 35.57 -12 Td (9) Tj ET", "#VALUE!",
+       Alignment::Right},
+      {"a word far below another one that ends there",
+       "BT /F 10 Tf 20 300 Td (Old garden) Tj 18.34 -60 Td (garden) Tj -18.34 -60 Td (Old house) "
+       "Tj "
+       "ET",
+       "garden", Alignment::Left},
+      {"an item of an inner list",
+       "BT /F 10 Tf 20 300 Td (1. The old garden) Tj 56.71 -12 Td (a. two) Tj ET", "a. two",
+       Alignment::Left},
+      {"numbers of one length, away from where the name of their column begins",
+       "BT /F 10 Tf 20 300 Td (Old garden) Tj 48 -12 Td (1) Tj 0 -12 Td (2) Tj ET", "2",
+       Alignment::Right},
       {"a closing line, nearly in the middle of the page",
        "BT /F 10 Tf 20 300 Td (It was a bright cold day in April) Tj 96 -40 Td (Kind regards) Tj "
        "ET",
@@ -1182,6 +1202,12 @@ TEST_F(EditPage, ExponentsStayWithTheirUnit) {
   const auto set = rows({.new_text = text});
   ASSERT_GT(set.size(), 1u);
   EXPECT_THAT(set[1], ::testing::HasSubstr(" s -1 "));
+}
+
+TEST_F(EditPage, ANumberedTitleAtTheRightStaysThere) {
+  open("BT /F 10 Tf 150 300 Td (7.2. Old garden houses) Tj 72.82 -12 Td (garden) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Right);
 }
 
 TEST_F(EditPage, EqualNumbersStayAtTheEndOfTheirCells) {
