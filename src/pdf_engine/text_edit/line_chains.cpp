@@ -459,7 +459,8 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
       begins_term(upper, lower, u, l) || gap < tightest * upper.size || gap > 2.6 * upper.size ||
       !(shares_edge(upper, lower) || hangs_below(upper, lower)) ||
       (!ends_with_name(u, l) && !(have_one_size(u, l) && are_related(entries_[u], entries_[l]))) ||
-      begins_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
+      begins_heading(upper, lower, entries_[u], entries_[l]) ||
+      ends_heading(upper, lower, entries_[u], entries_[l]) || is_footnote(lower))
     return false;
   // Equations below each other.
   if (find_aligned_sign(page_, lines_, upper, &lower) != nothing) return false;
@@ -725,8 +726,13 @@ bool ParagraphFinder::wraps_in_cell(const Line& upper, const Line& lower) const 
 
 bool ParagraphFinder::shares_edge(const Line& upper, const Line& lower) {
   double tolerance = 0.25 * upper.size;
-  return std::abs(lower.left - upper.left) <= 3 * upper.size ||
-         std::abs(lower.right - upper.right) <= tolerance ||
+  // Word processors indent the first line of a paragraph by half an inch, however small it is.
+  constexpr double half_inch = 36.5, full = 4;
+  const double indent = upper.left - lower.left;
+  if (indent > 0 && indent < half_inch && upper.right > lower.right - full * upper.size &&
+      u_isULowercase(static_cast<UChar32>(lower.text[0])))
+    return true;
+  return std::abs(indent) <= 3 * upper.size || std::abs(lower.right - upper.right) <= tolerance ||
          std::abs(lower.left + lower.right - upper.left - upper.right) <= 2 * tolerance;
 }
 
@@ -775,6 +781,15 @@ bool ParagraphFinder::begins_heading(const Line& upper, const Line& lower, const
   return (ends.find(upper.text.back()) != ends.npos || (b.bold && is_title(lower))) &&
          a.bold != b.bold && b.fonts.size() == 1 &&
          page_.shown[page_.glyphs[upper.glyphs.back()].shown].state.font.get() != b.font;
+}
+
+/// A bold title has a line to itself, though the first word of its text had room behind it.
+bool ParagraphFinder::ends_heading(const Line& upper, const Line& lower, const Entry& a,
+                                   const Entry& b) const {
+  constexpr double blank = 0.3;
+  return a.bold && a.fonts.size() == 1 && (!b.bold || b.fonts.size() > 1) && is_title(upper) &&
+         upper.left < lower.left + 0.1 * upper.size &&
+         upper.right + blank * upper.size + width_of_first_word(lower) < lower.right;
 }
 
 /// Whether the distance to the next line keeps the rhythm around it.

@@ -706,6 +706,7 @@ class Finder {
     constexpr double least = 0.45, widest = 1.2, exact = 0.02;
     constexpr size_t several = 5;
     const double gap = gap_of_blank(last, piece);
+    if (is_stretched_stop(direction, row, last, piece)) return true;
     if (gap < least * piece.size || last.size != piece.size || last.hidden != piece.hidden ||
         is_number(last) || is_number(piece))
       return false;
@@ -718,6 +719,55 @@ class Finder {
       ++(std::abs(gap_of_blank(before, next) - gap) < exact * piece.size ? same : others);
     }
     return same >= several && same > 2 * others &&
+           !has_rule_between(direction, last, piece, piece.size);
+  }
+
+  /// Behind a stop, full lines leave up to three times as much as between their other words, which
+  /// are all equally far apart.
+  bool is_stretched_stop(const Direction& direction, const std::vector<size_t>& row,
+                         const Piece& last, const Piece& piece) const {
+    constexpr double least = 0.45, widest = 3.2, exact = 0.05, directly = 1.6, around = 15;
+    constexpr size_t several = 4;
+    const auto ends_part = [&](const Piece& it) {
+      constexpr std::u32string_view stops = U".,:;!?";
+      const Glyph& stop = page_.glyphs[it.glyphs.back()];
+      // Those of typewriters are as wide as letters: programs have columns.
+      constexpr double wider = 1.2;
+      return stop.text.size() == 1 && stops.contains(stop.text[0]) &&
+             std::ranges::any_of(it.glyphs, [&](size_t glyph) {
+               return page_.glyphs[glyph].width > wider * stop.width;
+             });
+    };
+    if (!ends_part(last) || is_dot(last) || is_number(last) || is_number(piece) ||
+        std::abs(last.size - piece.size) > exact * piece.size || last.hidden != piece.hidden)
+      return false;
+    std::vector<double> gaps;
+    for (size_t i = 1; i < row.size(); ++i) {
+      const Piece &before = direction.pieces[row[i - 1]], &next = direction.pieces[row[i]];
+      if (!ends_part(before)) gaps.push_back(next.left - before.right);
+    }
+    if (gaps.size() < several) return false;
+    std::ranges::sort(gaps);
+    const double usual = gaps[gaps.size() / 2], middle = (last.right + piece.left) / 2;
+    const auto same = std::ranges::count_if(
+        gaps, [&](double gap) { return std::abs(gap - usual) < exact * piece.size; });
+    const double end = direction.pieces[row.back()].right;
+    // It is full: others end there, too.
+    const auto is_like = [&](size_t i) {
+      const Piece& other = direction.pieces[i];
+      return std::abs(other.base - piece.base) > 0.5 * piece.size && other.hidden == piece.hidden &&
+             std::abs(other.right - end) < exact * piece.size;
+    };
+    const auto is_covered = [&](size_t i) {
+      const Piece& other = direction.pieces[i];
+      return std::abs(other.base - piece.base) > 0.5 * piece.size && other.hidden == piece.hidden &&
+             other.left < middle && other.right > middle;
+    };
+    return usual > least * piece.size && piece.left - last.right < widest * usual &&
+           same >= static_cast<long>(several) && 5 * same >= 4 * static_cast<long>(gaps.size()) &&
+           !fills_column(direction, last) && !begins_column(direction, piece) &&
+           (std::ranges::any_of(near(direction, piece.base, directly * piece.size), is_covered) ||
+            std::ranges::count_if(near(direction, piece.base, around * piece.size), is_like) > 1) &&
            !has_rule_between(direction, last, piece, piece.size);
   }
 
@@ -744,7 +794,7 @@ class Finder {
   /// apart only where they are equally long, and what stands above and below leaves the same gaps.
   bool is_widely_stretched(const Direction& direction, const std::vector<size_t>& row,
                            const Piece& last, const Piece& piece) const {
-    constexpr double exact = 0.02, clearly = 1.5, directly = 1.6;
+    constexpr double exact = 0.03, clearly = 1.5, directly = 1.6;
     constexpr size_t a_few = 3, many = 8;
     const auto& pieces = direction.pieces;
     const double gap = piece.left - last.right;

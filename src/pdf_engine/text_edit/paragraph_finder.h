@@ -129,6 +129,7 @@ class ParagraphFinder {
   bool ends_with_name(size_t above, size_t last) const;
   static bool are_related(const Entry& a, const Entry& b);
   bool begins_heading(const Line& upper, const Line& lower, const Entry& a, const Entry& b) const;
+  bool ends_heading(const Line& upper, const Line& lower, const Entry& a, const Entry& b) const;
   bool continues(size_t a, size_t b, double gap) const;
   bool breaks_sentence(size_t above, size_t below, double gap) const;
   void add_chain(size_t start, std::vector<bool>& taken, std::vector<Paragraph>& paragraphs) const;

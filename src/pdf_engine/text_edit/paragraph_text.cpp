@@ -890,13 +890,13 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
            u_isalnum(static_cast<UChar32>(text_.text[i]));
   };
   // Several words look like most of the old ones. Names of files and commands may be long: those in
-  // typewriter letters count less.
+  // typewriter letters count less, and so do titles in slanted ones.
   std::map<Look, size_t> looks;
   size_t most = 0;
   const auto weight = [&](const Look& look) -> size_t {
-    constexpr size_t prose = 3;
-    const auto generic = letters_.look_of(*std::get<const ShownFont*>(look)).generic;
-    return generic == pdf::fonts::GenericClass::Monospace ? 1 : prose;
+    constexpr size_t name = 1, title = 2, prose = 3;
+    const FontLook& font = letters_.look_of(*std::get<const ShownFont*>(look));
+    return font.generic == pdf::fonts::GenericClass::Monospace ? name : font.italic ? title : prose;
   };
   if (is_passage(change))
     for (size_t i = change.start; i < change.end; ++i)
@@ -1076,6 +1076,30 @@ bool RowBuilder::is_passage(const Change& change) const {
          change.text.find(U' ') != change.text.npos;
 }
 
+/// Latin words in place of an East Asian text, whose font has only some of their letters: all look
+/// alike rather than a few like it.
+bool RowBuilder::replaces_squares(const Change& change, const Anchor& anchor) {
+  constexpr char32_t first_square = 0x2e80;
+  const auto is_square = [](char32_t c) { return c >= first_square; };
+  const auto old = std::u32string_view(text_.text).substr(change.start, change.end - change.start);
+  if (change.is_old || change.text.find(U' ') == change.text.npos ||
+      2 * std::ranges::count_if(old, is_square) < static_cast<long>(old.size()) ||
+      std::ranges::any_of(change.text, is_square))
+    return false;
+  for (size_t start = 0; start < change.text.size();) {
+    const size_t end = std::min(change.text.find_first_of(U" \n", start), change.text.size());
+    const auto word = end > start
+                          ? letters_.word(change.text.substr(start, end - start), anchor.shown, {})
+                          : std::vector<NewLetter>();
+    if (!word || std::ranges::any_of(*word, [&](const NewLetter& letter) {
+          return letter.font != SIZE_MAX && letters_.fonts()[letter.font].added.has_value();
+        }))
+      return true;
+    start = end + 1;
+  }
+  return false;
+}
+
 std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
   changes = around_figures(whole_passages(std::move(changes)));
   if (!style_.is_plain()) {
@@ -1122,6 +1146,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     for (; next < change.start; ++next) add_old(next);
     Anchor anchor = anchor_of(change);
     if (anchor.glyph == nothing) return std::nullopt;
+    change.is_whole |= replaces_squares(change, anchor);
     if (rows_.empty())
       open_row(text_.sources[std::min(change.start, text_.sources.size() - 1)].line);
     else if (replaces_first_word(change))
@@ -1790,6 +1815,20 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
              overlap_of(word.text.back(), letter.character);
     }
     const bool is_same = same_as != nothing && !blank;
+    // Those of "LaTeX" stand closer than their widths say.
+    if (is_same && !word.letters.empty() && word.letters.back().is_same) {
+      // Of another font, usual pairs have distances of their own.
+      const double clearly = style.changes_font() ? 0.13 : 0.05;
+      const Letter& before = word.letters.back();
+      const size_t glyph = text_.sources[same_as + composed.starts[i]].glyph;
+      const Line& line = lines_[paragraph_.lines[line_]];
+      const double kerning =
+          before.anchor == nothing || glyph == nothing
+              ? 0
+              : left_of(page_, line, glyph) - right_of(page_, line, before.anchor);
+      if (before.anchor != glyph && kerning < -clearly * line.size && kerning > -line.size)
+        x = before.x + before.width + kerning * style.scale;
+    }
     word.letters.push_back(
         {.fresh = letter,
          .anchor = is_same ? text_.sources[same_as + composed.starts[i]].glyph : anchor.glyph,

@@ -66,6 +66,7 @@ class RowBuilder {
   bool holds_picture(const Line& line, double from, double to) const;
   bool ends_column(const Line& line, double left, double right, double gap) const;
   const Line& line_of(size_t character) const;
+  bool replaces_squares(const Change& change, const Anchor& anchor);
   bool is_little(size_t start, size_t end, size_t longest, bool keeps_columns) const;
   std::vector<Change> whole_passages(std::vector<Change> changes) const;
   std::vector<Change> around_figures(std::vector<Change> changes) const;

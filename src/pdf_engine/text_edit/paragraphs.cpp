@@ -205,6 +205,10 @@ ParagraphFinder::Entry ParagraphFinder::describe(const Line& line) const {
                                pdf::fonts::generic_look({.base_name = main->name()}).generic ==
                                    pdf::fonts::GenericClass::Monospace};
   for (const auto& [font, letters] : fonts) entry.fonts.insert(font);
+  // Or a line around each letter makes it bold.
+  entry.bold |= std::ranges::all_of(line.glyphs, [&](size_t glyph) {
+    return page_.shown[page_.glyphs[glyph].shown].line_width > 0;
+  });
   for (const size_t glyph : line.glyphs) ++entry.sizes[page_.shown[page_.glyphs[glyph].shown].size];
   entry.has_one_width = has_one_width(line);
   entry.is_code = entry.has_one_width && has_signs_of_code(line);

@@ -1206,8 +1206,10 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     for (Row& row : set.rows) {
       if (row.index == nothing || row.right < paragraph.right) continue;
       const size_t last = model.lines()[paragraph.lines[row.index]].glyphs.back();
-      if (std::ranges::find(set.dropped, last) != set.dropped.end())
-        setting.right = row.right = std::min(row.right, right_of_longest(model, paragraph));
+      const double edge = right_of_longest(model, paragraph);
+      if (edge < row.right - first.size &&
+          std::ranges::find(set.dropped, last) != set.dropped.end())
+        setting.right = row.right = edge;
     }
   if (edit.alignment && !edit.width && edit.move.length() == 0) {
     const double old_left = setting.left;

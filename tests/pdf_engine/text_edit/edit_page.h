@@ -20,7 +20,8 @@ inline std::string page(std::string_view content, int rotate = 0) {
       {"<< /Type /Catalog /Pages 2 0 R >>",
        fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Rotate {} "
                    "/Resources << /Font << /F 5 0 R /C 7 0 R /M 8 0 R /S 9 0 R /Q 11 0 R /T 13 0 R "
-                   "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R /E 19 0 R /A 20 0 R >> /XObject << /Im "
+                   "/K 15 0 R /Y 16 0 R /X 17 0 R /W 18 0 R /E 19 0 R /A 20 0 R /D 21 0 R >> "
+                   "/XObject << /Im "
                    "6 0 R >> "
                    "/ExtGState << /P << /ca 0.05 >> /B << /SMask << /S /Alpha >> >> /N << /SMask "
                    "/None >> >> >> >>",
@@ -66,7 +67,8 @@ inline std::string page(std::string_view content, int rotate = 0) {
        // Its bullet has a number for a name, and the code of an accent.
        "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] "
        "/FirstChar 136 /LastChar 136 /Widths [600] /Resources << >> /Encoding << /Differences [136 "
-       "/a136] >> /CharProcs << /a136 12 0 R >> >>"});
+       "/a136] >> /CharProcs << /a136 12 0 R >> >>",
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>"});
 }
 
 /// A page with text to be changed, and fonts of all kinds.

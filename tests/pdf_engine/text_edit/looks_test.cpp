@@ -125,6 +125,12 @@ TEST_F(EditPage, BulletsStayWhateverTheirFontCallsThem) {
             pdf::fonts::ShownFont::Kind::Type3);
 }
 
+TEST_F(EditPage, LettersThatStandCloserDoSoInAnotherSize) {
+  open("BT /F 10 Tf 20 300 Td [(L) 300 (aTeX)] TJ ET");
+  const auto row = need(texts->set({.new_text = texts->texts().at(0).text, .size = 20})).rows.at(0);
+  EXPECT_NEAR(row.letters.at(1).x - row.letters.at(0).right, -6, 0.1);
+}
+
 TEST_F(EditPage, LinesInAnotherLookBreakWhereTheyDid) {
   // Larger ones at the right have room at their left.
   open(

@@ -842,6 +842,28 @@ TEST_F(EditPage, HighlightsGoWithTheirText) {
   }
 }
 
+TEST_F(EditPage, HighlightsStayAsStrongAsTheyWere) {
+  using namespace content::marks;
+  for (const float opacity : {0.4f, 1.f}) {
+    open(paragraph);
+    const std::vector<LineBox> lines{{{150, 92, 30, 11}}, {{20, 104, 40, 11}}};
+    EXPECT_EQ(apply(content::AddMarks{{{key().id, Highlight{lines, opacity}, {255, 214, 10}}}}),
+              "");
+    const std::string text = texts->texts().at(0).text;
+    EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Oh, " + text}}), "");
+    const pdf::Reader& reader = texts->file().reader();
+    const auto annotations = pdf::references_of(
+        reader,
+        reader.resolve(*reader.get_object(texts->model().page.page)->dictionary(), "Annots"));
+    ASSERT_EQ(annotations->size(), 1u);
+    pdf::Object at = reader.get_object(annotations->at(0))->value;
+    for (const char* key : {"AP", "N", "Resources", "ExtGState", "Highlight"})
+      at = reader.resolve(*reader.resolve_dictionary(at), key);
+    EXPECT_FLOAT_EQ(static_cast<float>(reader.resolve(*at.dictionary(), "ca").number().value_or(0)),
+                    opacity);
+  }
+}
+
 TEST_F(EditPage, TextsThatLaterBackgroundsHideGoToTheTopWithTheirTag) {
   open("/P << /MCID 0 >> BDC BT /F 10 Tf 20 300 Td (short) Tj ET EMC 0.9 g 0 250 300 46 re f");
   EXPECT_EQ(apply(ReplaceWord{key(), "short", "short, then much longer", true}), "");

@@ -710,6 +710,23 @@ TEST_F(EditPage, EquationsStayBelowEachOther) {
   EXPECT_EQ(places("d = e", "dgh = e"), "50 dgh 74 = 86 e");
 }
 
+TEST_F(EditPage, AFirstLineMayBeginHalfAnInchFurtherIn) {
+  open(
+      "BT /F 9 Tf 11 TL 56 300 Td (To begin with it, open the window and click on the) Tj -36 -11 "
+      "Td "
+      "(icon at the left, which shows all of the tools that there are in) Tj T* (this program.) Tj "
+      "ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
+}
+
+TEST_F(EditPage, ABoldTitleIsNoPartOfTheTextBelowIt) {
+  open(
+      "BT /D 10 Tf 12 TL 20 300 Td (Sequences) Tj 4 -12 Td (The tool) Tj /F 10 Tf ( is driven by a "
+      "series of filters, which) Tj T* (are called a sequence.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[0].text, "Sequences");
+}
+
 TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
   const auto begins = [&](std::string_view text) {
     return std::ranges::any_of(texts->texts(), [&](const EditablePage::Text& it) {
@@ -770,6 +787,13 @@ TEST_F(EditPage, FullLinesOfFewWordsAreNoTable) {
     return need(texts->set({.new_text = words})).rows.at(0).letters.back().right;
   };
   EXPECT_NEAR(end_with(shorter), end_with(text), 1);
+
+  // Behind a stop, there is most room.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (As a further change that is made here the filter becomes con-) "
+      "Tj T* [(verted) -1300 (to) -1300 (the) -1300 (filter) -1300 (now.) -3300 (For) -1300 (it, "
+      "see)] TJ T* (what follows.) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
 }
 
 TEST_F(EditPage, FindsTheTextBelowAWatermark) {

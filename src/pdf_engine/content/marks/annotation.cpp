@@ -77,7 +77,7 @@ void write_lines(Writer& to, const std::vector<LineBox>& lines) {
 bool write(Writer& to, const Highlight& mark) {
   Path path;
   for (const LineBox& line : mark.lines) path += Path::rectangle(grown(line, 1));
-  if (!mark.lines.empty()) to.drawing.highlight(path, to.colour);
+  if (!mark.lines.empty()) to.drawing.highlight(path, to.colour, mark.opacity);
   write_lines(to, mark.lines);
   return true;
 }

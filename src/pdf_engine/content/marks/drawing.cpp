@@ -117,8 +117,8 @@ void Drawing::fill(const Path& path, Colour colour) {
   include(path.bounds);
 }
 
-void Drawing::highlight(const Path& path, Colour colour) {
-  highlights_ = true;
+void Drawing::highlight(const Path& path, Colour colour, float opacity) {
+  highlight_ = opacity;
   content_ += "q /Highlight gs " + colour_numbers(colour) + " rg " + path.content + "f Q\n";
   include(path.bounds);
 }
@@ -151,8 +151,10 @@ bool Drawing::image(const Image& image, const Rect& box, IncrementalUpdate& upda
 std::optional<pdf::Reference> Drawing::write(const ShownPage& page, const Rect& box,
                                              IncrementalUpdate& update) const {
   std::string resources, start = page.matrix_operator();
-  if (highlights_) {
-    resources += " /ExtGState << /Highlight << /Type /ExtGState /BM /Multiply /ca 0.4 >> >>";
+  if (highlight_) {
+    resources +=
+        fmt::format(" /ExtGState << /Highlight << /Type /ExtGState /BM /Multiply /ca {} >> >>",
+                    fmt_number(*highlight_));
   } else if (opacity_ < 1) {
     const std::string opacity = fmt_number(opacity_);
     resources += fmt::format(" /ExtGState << /Faded << /Type /ExtGState /CA {} /ca {} >> >>",

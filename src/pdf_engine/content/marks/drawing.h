@@ -31,7 +31,7 @@ class Drawing {
  public:
   void fill(const Path& path, Colour colour);
   /// As a felt pen does: what lies below stays readable.
-  void highlight(const Path& path, Colour colour);
+  void highlight(const Path& path, Colour colour, float opacity);
   /// With round ends and corners.
   void stroke(const Path& path, Colour colour, float width);
   /// `font` must be the same for all texts and live until the drawing is written.
@@ -56,7 +56,7 @@ class Drawing {
 
   std::string content_;
   std::optional<Rect> bounds_;
-  bool highlights_ = false;
+  std::optional<float> highlight_;  ///< its opacity
   float opacity_ = 1;
   const pdf::fonts::AppearanceFont* font_ = nullptr;
   std::string images_;

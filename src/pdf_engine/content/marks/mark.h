@@ -32,6 +32,7 @@ using Stroke = std::vector<Point>;
 /// Over lines of text.
 struct Highlight {
   std::vector<LineBox> lines;
+  float opacity = 0.4f;
 };
 struct Underline {
   std::vector<LineBox> lines;

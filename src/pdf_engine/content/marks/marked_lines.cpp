@@ -25,6 +25,27 @@ Colour seen_colour(const pdf::Reader& reader, const pdf::Dictionary& annotation)
   return to_colour(colour);
 }
 
+/// How strong an appearance draws: the forms in it may say so, too.
+std::optional<float> drawn_opacity(const pdf::Reader& reader, const pdf::Object& form,
+                                   int depth = 0) {
+  constexpr int deepest = 3;
+  const auto dictionary = reader.resolve_dictionary(form);
+  if (!dictionary || depth == deepest) return std::nullopt;
+  const auto resources = reader.resolve_dictionary(reader.resolve(*dictionary, "Resources"));
+  if (!resources) return std::nullopt;
+  std::optional<float> opacity;
+  if (const auto states = reader.resolve_dictionary(reader.resolve(*resources, "ExtGState")))
+    for (const pdf::DictEntry& entry : states->entries)
+      if (const auto state = reader.resolve_dictionary(entry.value))
+        if (const auto said = reader.resolve(*state, "ca").number())
+          opacity = std::min(opacity.value_or(1), static_cast<float>(std::clamp(*said, 0., 1.)));
+  if (const auto forms = reader.resolve_dictionary(reader.resolve(*resources, "XObject")))
+    for (const pdf::DictEntry& entry : forms->entries)
+      if (const auto inner = drawn_opacity(reader, entry.value, depth + 1))
+        opacity = opacity.value_or(1) * *inner;
+  return opacity;
+}
+
 /// Lines that only moved, all of them together, keep the look that they have, whoever drew it. A
 /// single one may also become longer or shorter: what was drawn is as wide as its box.
 std::optional<Entries> moved_along(const pdf::Reader& reader, const pdf::Dictionary& annotation,
@@ -72,10 +93,17 @@ Entries marked_anew(const pdf::Dictionary& annotation, const std::vector<pdf::Re
     boxes.push_back(
         {shown.to_shown(pdf::Box{line.left, line.bottom, line.right, line.top}), turns});
   const auto subtype = reader.resolve(annotation, "Subtype");
-  Shape shape = Highlight{boxes};
+  Colour colour = seen_colour(reader, annotation);
+  Shape shape = Highlight{boxes, 1};
+  // Others draw them in other strengths, whatever they say besides.
+  if (const auto looks = reader.resolve_dictionary(reader.resolve(annotation, "AP"));
+      looks && looks->get("N") && subtype.is_name("Highlight")) {
+    shape = Highlight{boxes, drawn_opacity(reader, *looks->get("N")).value_or(1)};
+    colour = to_colour(read_colour(reader, annotation, "C").value_or(Rgb{0, 0, 0}));
+  }
   if (subtype.is_name("Underline")) shape = Underline{boxes};
   if (subtype.is_name("StrikeOut")) shape = StrikeOut{boxes};
-  auto entries = annotation_entries(shape, seen_colour(reader, annotation), shown, update);
+  auto entries = annotation_entries(shape, colour, shown, update);
   if (!entries) return {};
   std::erase_if(*entries, [](const auto& entry) { return entry.first == "C"; });
   return std::move(*entries);
