@@ -125,7 +125,6 @@ TEST_F(EditPage, WideGapsAroundNamesAndFiguresFillNoLine) {
                                 "others and the house by get or take or have"}),
               ElementsAre(::testing::StartsWith("20 100 "), ::testing::StartsWith("20 112 "),
                           "24 124 get or take or have"));
-                          ::testing::StartsWith("20 124 ")));
   // That room goes with them.
   const std::string longer =
       "The block of large memory that was taken for it by all of the others by get or take or have";
