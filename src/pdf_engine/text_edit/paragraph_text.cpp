@@ -890,13 +890,15 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
            u_isalnum(static_cast<UChar32>(text_.text[i]));
   };
   // Several words look like most of the old ones. Names of files and commands may be long: those in
-  // typewriter letters count less, and so do titles in slanted ones.
+  // typewriter letters count less, and so do bold and slanted ones.
   std::map<Look, size_t> looks;
   size_t most = 0;
   const auto weight = [&](const Look& look) -> size_t {
     constexpr size_t name = 1, title = 2, prose = 3;
     const FontLook& font = letters_.look_of(*std::get<const ShownFont*>(look));
-    return font.generic == pdf::fonts::GenericClass::Monospace ? name : font.italic ? title : prose;
+    return font.generic == pdf::fonts::GenericClass::Monospace ? name
+           : font.italic || font.bold                          ? title
+                                                               : prose;
   };
   if (is_passage(change))
     for (size_t i = change.start; i < change.end; ++i)
