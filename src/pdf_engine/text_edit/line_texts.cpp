@@ -240,6 +240,12 @@ bool ends_name(std::u32string_view line, char32_t next) {
   return false;
 }
 
+bool leaves_word_open(std::u32string_view line, std::u32string_view next) {
+  if (line.size() < 2 || !line.ends_with(U'-') || !is_letter(line[line.size() - 2])) return false;
+  const std::u32string_view word = next.substr(0, next.find(U' '));
+  return word == U"und" || word == U"oder" || word == U"bzw." || word == U"sowie";
+}
+
 bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next) {
   if (line.empty() || next.empty()) return false;
   char32_t last = line.back(), first = next.front();

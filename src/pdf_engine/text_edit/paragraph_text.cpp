@@ -134,17 +134,17 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       result.hooks.emplace(result.hyphens[i], hook);
       continue;
     }
-    if (!paragraph.ends_early[i] && !line.has_own_hyphen && !is_address(line.text) &&
+    const bool goes_on = !paragraph.ends_early[i] && !leaves_word_open(line.text, next.text);
+    if (goes_on && !line.has_own_hyphen && !is_address(line.text) &&
         (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
       result.hyphens[i] = result.sources.back().glyph;
       result.text.pop_back();
       result.sources.pop_back();
       continue;
     }
-    if (!paragraph.ends_early[i] &&
-        (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
-         (!line.ends_name && ends_inside_word(line.text, next.text)) ||
-         ends_inside_korean(lines, line.text, next.text)))
+    if (goes_on && (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
+                    (!line.ends_name && ends_inside_word(line.text, next.text)) ||
+                    ends_inside_korean(lines, line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});

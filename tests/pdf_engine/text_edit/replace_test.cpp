@@ -295,6 +295,7 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
     return replace(file, "line of text", "text");
   };
   EXPECT_THAT(divided("photon", "like", "I like a photon."), ::testing::HasSubstr("photon-like"));
+  EXPECT_THAT(divided("Ober", "und", "Nobody knows."), ::testing::HasSubstr("Ober- und"));
   EXPECT_THAT(divided("fixed", "rate", "The rate is low."), ::testing::HasSubstr("fixed-rate"));
   EXPECT_THAT(divided("user", "aided", "Nobody knows."), ::testing::HasSubstr("user-aided"));
   EXPECT_THAT(divided("non", "free", "It is free."), ::testing::HasSubstr("non-free"));
