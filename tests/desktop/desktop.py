@@ -38,6 +38,14 @@ class Desktop:
         self.children = []
 
     def __enter__(self):
+        try:
+            self.open()
+        except BaseException:
+            self.__exit__()
+            raise
+        return self
+
+    def open(self):
         read, write = os.pipe()
         self.start("Xvfb", "-displayfd", str(write), "-screen", "0", "1280x800x24", "-nolisten",
                    "tcp", pass_fds=[write])
@@ -46,7 +54,6 @@ class Desktop:
         self.start("openbox", "--sm-disable")
         wait_until("the window manager", lambda: "_NET_SUPPORTING_WM_CHECK(WINDOW)" in subprocess.run(
             ["xprop", "-root", "_NET_SUPPORTING_WM_CHECK"], capture_output=True, text=True).stdout)
-        return self
 
     def __exit__(self, *_):
         for child in reversed(self.children):
