@@ -47,8 +47,9 @@ class Desktop:
 
     def open(self):
         read, write = os.pipe()
-        self.start("Xvfb", "-displayfd", str(write), "-screen", "0", "1280x800x24", "-nolisten",
-                   "tcp", pass_fds=[write])
+        # It would begin anew when the first program goes, and take down the window manager.
+        self.start("Xvfb", "-displayfd", str(write), "-screen", "0", "1280x800x24", "-noreset",
+                   "-nolisten", "tcp", pass_fds=[write])
         os.close(write)
         os.environ["DISPLAY"] = ":" + os.read(read, 16).decode().strip()
         self.start("openbox", "--sm-disable")
