@@ -378,6 +378,10 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "TL 20 300 Td (all of the old) Tj T* (clocks) Tj 0 -24 Td (one) Tj ET",
        "all of the old clocks", "all of the old bright clocks of all the old",
        "20 all 33 of 44 the 61 old"},
+      {"the bar at the top hides the text that runs along below it",
+       "BT /F 10 Tf 20 296 Td (It was a bright cold day in April) Tj ET 0.9 g 10 290 200 20 re f 0 "
+       "g BT /F 10 Tf 80 300 Td (all the clocks) Tj ET",
+       "all the clocks", "all the", "95 all 108 the"},
       {"thin pieces of white behind the letters belong to no frame",
        "1 1 1 rg 37.5 297 1 12 re f 0 g BT /F 10 Tf 20 300 Td (one more) Tj ET", "one more",
        "one and more", "20 one 39 and 59 more"},
