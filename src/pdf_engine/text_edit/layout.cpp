@@ -574,13 +574,13 @@ class Flow {
     // The only word behind "comments : " would stand below its label.
     if (carried_.size() == 1 && !row.words.empty() && row.words.back().text == U":") return false;
     constexpr double narrowest = 4;
-    // "906FD62C" is a number, too.
+    // "906FD62C" is a number, too, "anna53@example.org" is none.
     const auto has_letters = [](const Word& word) {
       const auto is = [&](auto kind) {
         return std::ranges::any_of(word.text,
                                    [&](char32_t c) { return kind(static_cast<UChar32>(c)) != 0; });
       };
-      return is(u_isUAlphabetic) && !is(u_isdigit);
+      return is(u_isUAlphabetic) && (!is(u_isdigit) || word.text.contains(U'@'));
     };
     // Where nothing drawn tells of a narrow cell, a few narrow rows are no text that anyone wants.
     constexpr double narrowest_by_itself = 8;

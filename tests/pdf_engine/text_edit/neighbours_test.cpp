@@ -370,6 +370,18 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"white on white has no edge",
        "1 1 1 rg 10 290 40 30 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one", "one and more",
        "20 one 39 and 59 more"},
+      {"a line of a program that has the colour of all of it once more",
+       "0.9 g 10 240 200 80 re f 10 296 26.7 13 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one",
+       "one and more", "20 one 39 and 59 more"},
+      {"the edge of a cell parts its text from the next one",
+       "18 250 m 18 312 l 82 250 m 82 312 l 18 273 m 82 273 l 18 312 m 82 312 l S BT /F 10 Tf 12 "
+       "TL 20 300 Td (all of the old) Tj T* (clocks) Tj 0 -24 Td (one) Tj ET",
+       "all of the old clocks", "all of the old bright clocks of all the old",
+       "20 all 33 of 44 the 61 old"},
+      {"the bar at the top hides the text that runs along below it",
+       "BT /F 10 Tf 20 296 Td (It was a bright cold day in April) Tj ET 0.9 g 10 290 200 20 re f 0 "
+       "g BT /F 10 Tf 80 300 Td (all the clocks) Tj ET",
+       "all the clocks", "all the", "95 all 108 the"},
       {"thin pieces of white behind the letters belong to no frame",
        "1 1 1 rg 37.5 297 1 12 re f 0 g BT /F 10 Tf 20 300 Td (one more) Tj ET", "one more",
        "one and more", "20 one 39 and 59 more"},
