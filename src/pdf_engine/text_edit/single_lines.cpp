@@ -60,6 +60,12 @@ bool is_value(const Line& line) {
   return is_figure(line) || std::ranges::find(errors, line.text) != std::end(errors);
 }
 
+/// "3.14 -56.3089": cells of a sheet that nearly touch tell nothing about words above them.
+bool are_several_figures(std::u32string_view text) {
+  constexpr std::u32string_view figures = U"0123456789.,-% ";
+  return text.contains(U' ') && text.contains(U'.') && text.find_first_not_of(figures) == text.npos;
+}
+
 }  // namespace
 
 /// Of a line that was changed by itself.
@@ -483,7 +489,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     begins_address |= left < 0.1 * line.size && is_next && right > apart && right > 2 * left;
     begins_below |= left < 0.01 * line.size && right > apart && other.base > line.base &&
                     other.base < line.base + 4 * line.size;
-    if (overlap(line, other) <= 0) continue;
+    if (overlap(line, other) <= 0 || (!is_number && are_several_figures(other.text))) continue;
     // Both lines fill the column. A large title is as long by accident.
     constexpr double large = 1.5;
     is_repeated |= left <= exact && right <= exact && line.text == other.text && is_next;
