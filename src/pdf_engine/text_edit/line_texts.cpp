@@ -226,7 +226,9 @@ bool begin_alike(std::u32string_view line, std::u32string_view next) {
     return text.size() > sample && text.substr(text.size() - sample).starts_with(U": ");
   };
   if (words > 1 && ends_with_sample(line) && ends_with_sample(next)) return true;
-  return words > 2 || have_titles ||
+  // One word over and over, as in a sample, begins each line by accident.
+  const bool repeats = line.find(line.substr(0, same), 1) != line.npos;
+  return (words > 2 && !repeats) || have_titles ||
          (has_joint && words < 2 && (are_calls || are_names) && same >= long_name);
 }
 
