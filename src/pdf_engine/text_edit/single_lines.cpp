@@ -817,7 +817,7 @@ bool ParagraphFinder::has_number_at_right(const Line& line) const {
 /// Another one begins at the same place, or a line below where its words do. Or it has a sign
 /// that nothing else has.
 bool ParagraphFinder::is_item(const Line& line) const {
-  constexpr double around = 5, directly = 1.6;
+  constexpr double around = 5, directly = 1.6, beside = 0.5;
   constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
   if (has_number_at_right(line)) return true;
   // The bullet of inner lists is an "o" of another font.
@@ -832,10 +832,12 @@ bool ParagraphFinder::is_item(const Line& line) const {
           std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
             const Line& other = lines_[i];
             return &other != &line && same_frame(line, other) &&
-                   // Those of an inner list begin further in. But "75.00 kg" is none.
+                   // Those of an inner list begin further in. But "75.00 kg" is none, nor are the
+                   // chapters before and behind this one, at both ends of a row.
                    ((has_marker(other) &&
                      (std::abs(other.left - line.left) < 0.05 * line.size ||
                       ((is_letter(line.text[0]) || !is_figure(line)) &&
+                       std::abs(other.base - line.base) > beside * line.size &&
                        std::abs(other.base - line.base) < directly * line.size))) ||
                     (other.base < line.base && hangs_behind_marker(line, other)));
           }));
