@@ -242,6 +242,13 @@ bool ends_name(std::u32string_view line, char32_t next) {
   return false;
 }
 
+bool stands_for_rest_of_word(std::u32string_view line, std::u32string_view next) {
+  constexpr std::u32string_view joints[] = {U"and ", U"or ", U"und ", U"oder "};
+  return line.ends_with(U'-') && std::ranges::any_of(joints, [&](std::u32string_view joint) {
+           return next.starts_with(joint);
+         });
+}
+
 bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next) {
   if (line.empty() || next.empty()) return false;
   char32_t last = line.back(), first = next.front();
@@ -250,7 +257,8 @@ bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next) {
       line.ends_with(U"/-") && line.substr(line.rfind(U' ') + 1).find(U"://") != line.npos;
   if (last != '-' || line.size() < 2 || (!is_letter(line[line.size() - 2]) && !is_in_address))
     return false;
-  return u_isULowercase(static_cast<UChar32>(first)) || ends_name(line, first);
+  return !stands_for_rest_of_word(line, next) &&
+         (u_isULowercase(static_cast<UChar32>(first)) || ends_name(line, first));
 }
 
 }  // namespace pdf_editor::text_edit
