@@ -117,6 +117,13 @@ std::vector<Halves> ends_with_hyphen(const std::vector<Line>& lines,
   return result;
 }
 
+/// "(or its short form -" and "p)"
+bool is_option_in_brackets(std::u32string_view line, std::u32string_view next) {
+  const size_t open = line.rfind(U'('), close = line.rfind(U')');
+  return line.ends_with(U" -") && next.size() > 1 && next[1] == U')' && open != line.npos &&
+         (close == line.npos || close < open);
+}
+
 }  // namespace
 
 void add_words(const std::vector<Line>& lines, Words& words) {
@@ -288,7 +295,8 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       // "-" and "gctf" are an option.
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           !is_joinable_hyphen(line.text, next.text) && is_letter(next.text.front()))
-        line.has_own_hyphen = is_code_in_sentence(page, line, next);
+        line.has_own_hyphen =
+            is_code_in_sentence(page, line, next) || is_option_in_brackets(line.text, next.text);
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
         // No part of an address begins with one: "example.org/-" and "list".

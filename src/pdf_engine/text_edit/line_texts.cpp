@@ -226,7 +226,9 @@ bool begin_alike(std::u32string_view line, std::u32string_view next) {
     return text.size() > sample && text.substr(text.size() - sample).starts_with(U": ");
   };
   if (words > 1 && ends_with_sample(line) && ends_with_sample(next)) return true;
-  return words > 2 || have_titles ||
+  // One word over and over, as in a sample, begins each line by accident.
+  const bool repeats = line.find(line.substr(0, same), 1) != line.npos;
+  return (words > 2 && !repeats) || have_titles ||
          (has_joint && words < 2 && (are_calls || are_names) && same >= long_name);
 }
 
@@ -240,6 +242,13 @@ bool ends_name(std::u32string_view line, char32_t next) {
   return false;
 }
 
+bool stands_for_rest_of_word(std::u32string_view line, std::u32string_view next) {
+  constexpr std::u32string_view joints[] = {U"and ", U"or ", U"und ", U"oder "};
+  return line.ends_with(U'-') && std::ranges::any_of(joints, [&](std::u32string_view joint) {
+           return next.starts_with(joint);
+         });
+}
+
 bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next) {
   if (line.empty() || next.empty()) return false;
   char32_t last = line.back(), first = next.front();
@@ -248,7 +257,8 @@ bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next) {
       line.ends_with(U"/-") && line.substr(line.rfind(U' ') + 1).find(U"://") != line.npos;
   if (last != '-' || line.size() < 2 || (!is_letter(line[line.size() - 2]) && !is_in_address))
     return false;
-  return u_isULowercase(static_cast<UChar32>(first)) || ends_name(line, first);
+  return !stands_for_rest_of_word(line, next) &&
+         (u_isULowercase(static_cast<UChar32>(first)) || ends_name(line, first));
 }
 
 }  // namespace pdf_editor::text_edit

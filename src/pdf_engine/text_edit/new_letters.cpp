@@ -677,8 +677,9 @@ const ShownFont& LetterCase::latin_font(size_t shown, char32_t character) {
   const auto count = [&](const ShownFont& font, bool latin) {
     return std::ranges::count_if(codes_[&font], [&](uint32_t code) {
       const auto said = font.text(code);
-      return said.size() == 1 && u_isalpha(static_cast<UChar32>(said[0])) &&
-             (said[0] < first_foreign) == latin;
+      if (said.size() != 1 || (said[0] < first_foreign) != latin) return false;
+      const auto letter = static_cast<UChar32>(said[0]);
+      return u_isalpha(letter) || u_charType(letter) == U_PRIVATE_USE_CHAR;  // signs of a font
     });
   };
   // East Asian fonts have Latin letters of their own kind.
@@ -686,7 +687,7 @@ const ShownFont& LetterCase::latin_font(size_t shown, char32_t character) {
     const auto said = text.state.font->text(code);
     return !said.empty() && is_square(said[0]);
   };
-  if (count(*text.state.font, false) < few || count(*text.state.font, true) > 0 ||
+  if (count(*text.state.font, false) == 0 || count(*text.state.font, true) > 0 ||
       std::ranges::any_of(codes_[text.state.font.get()], has_square))
     return *text.state.font;
   constexpr double alike = 0.15;

@@ -63,7 +63,9 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
   };
   if (word == U"--" || word == U"-")
     return u_islower(static_cast<UChar32>(next)) && (has_option(line) || has_option(next_line));
-  if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
+  if (line.size() < 2 || signs.find(line.back()) == signs.npos ||
+      stands_for_rest_of_word(line, next_line))
+    return false;
   const char32_t before = line[line.size() - 2];
   // What begins with a sign is no more of an address.
   constexpr std::u32string_view within_address = U"-_.~%$#?=&<{";
@@ -1301,6 +1303,10 @@ Row& RowBuilder::open_row(size_t line) {
   return row;
 }
 
+size_t RowBuilder::shown_of(const Letter& letter) const {
+  return letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
+}
+
 void RowBuilder::remember_gap(size_t glyph, size_t line) {
   // A blank that was typed between two East Asian letters parts them.
   const bool has_blank = last_ == 0;
@@ -1320,11 +1326,19 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
   const auto& words = old_words_[line];
   const auto it =
       std::ranges::find(words, glyph, [](auto& it) { return it.letters.front().glyph; });
-  if (it == words.begin() || it == words.end() || it->tab || !ends_with_stop(it[-1]) ||
-      rows_.empty() || rows_.back().words.empty())
+  if (it == words.begin() || it == words.end() || it->tab || rows_.empty() ||
+      rows_.back().words.empty())
     return;
   const Word& before = rows_.back().words.back();
-  if (before.is_new && !ends_with_stop(before)) gap_ = 0, left_.reset();
+  // And the one between "1.2" and a name in typewriter letters stays behind the number.
+  const auto is_fixed = [&](const Letter& letter) {
+    return letters_.look_of(*page_.shown[shown_of(letter)].state.font).generic ==
+           pdf::fonts::GenericClass::Monospace;
+  };
+  const bool is_between_fonts = !before.letters.empty() && is_fixed(before.letters.back()) &&
+                                is_fixed(it->letters.front()) && !is_fixed(it[-1].letters.back());
+  if (before.is_new && (is_between_fonts || (ends_with_stop(it[-1]) && !ends_with_stop(before))))
+    gap_ = 0, left_.reset();
 }
 
 void RowBuilder::forget_gap() {
@@ -1364,9 +1378,6 @@ double RowBuilder::usual_gap(bool joined) const {
   if (const double cell = lines_[paragraph_.lines[line_]].cell; cell > 0 && !joined) return cell;
   // Letters that are spread out stand off from blanks, too.
   const auto& row = rows_.back().words;
-  const auto shown_of = [&](const Letter& letter) {
-    return letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
-  };
   const auto is_fixed = [&](size_t shown) {
     return letters_.look_of(*page_.shown[shown].state.font).generic ==
            pdf::fonts::GenericClass::Monospace;

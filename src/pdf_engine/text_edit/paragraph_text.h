@@ -96,6 +96,8 @@ class RowBuilder {
   void begin_row(const Change& change, size_t start);
   void add_row();
   Row& open_row(size_t line);
+  /// Of the text that it is drawn with, or like.
+  size_t shown_of(const Letter& letter) const;
   /// The next word stands where the one that began with this letter stood.
   void remember_gap(size_t glyph, size_t line);
   void forget_gap();

@@ -989,6 +989,15 @@ bool are_two_by_themselves(const PageModel& model, const Paragraph& paragraph, c
          std::ranges::none_of(model.lines(), tells_of_column);
 }
 
+/// The beginning of a text may stand on the page before: nobody would see a shorter one.
+bool leaves_page(const PageModel& model, const Line& first, const std::vector<Row>& rows) {
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const double edge = content::bounds(turn, model.page.area).left;
+  return first.right > edge && std::ranges::all_of(rows, [&](const Row& row) {
+           return row.words.empty() || row.words.back().left + row.words.back().width <= edge;
+         });
+}
+
 /// Bullets and formulas have fonts of their own, whose blanks are no measure.
 size_t usual_letter(const PageText& page, const Line& line) {
   std::map<const ShownFont*, std::pair<int, size_t>> fonts;
@@ -1285,6 +1294,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   else if (!set_rows(set.rows, setting, room, set.dropped))
     return Err(EngineError(Kind::TextWouldMoveOthers));
   if (keeps_place && bonds.are_torn(set.rows)) return Err(EngineError(Kind::TextWouldMoveOthers));
+  if (keeps_place && leaves_page(model, first, set.rows))
+    return Err(EngineError(Kind::TextNotEditable));
   // What is painted through letters may end where they did.
   constexpr int first_that_cuts = 4;
   if (keeps_place && model.page.shown[shown].state.mode >= first_that_cuts) {

@@ -10,6 +10,13 @@ TEST_F(EditPage, WhatWasCutOffStaysUnseen) {
   EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::Hidden);
 }
 
+TEST_F(EditPage, ATextThatBeginsBeforeThePageDoesNotVanish) {
+  open("BT /F 10 Tf -60 300 Td (It began on the page before this one) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  EXPECT_NE(apply(ChangeText{key(), text, {.new_text = "It"}}), "");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "It began on the page before"}}), "");
+}
+
 TEST_F(EditPage, CellsGoOnCuttingTheirTextsOff) {
   open("q 10 290 80 20 re W n BT /F 10 Tf 20 300 Td (All of the houses and the gardens) Tj ET Q");
   const std::string before = texts->texts().at(0).text;

@@ -371,22 +371,28 @@ TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
 }
 
 TEST_F(EditPage, LatinWordsInAnotherScriptLookLikeTheOthers) {
-  document = need(
-      engine
-          .open_bytes(pdf::small_pdf(
-              {"<< /Type /Catalog /Pages 2 0 R >>",
-               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R /T << "
-               "/Type /Font /Subtype /Type1 /BaseFont /Times-Roman >> >> >> >>",
-               stream("BT /F 10 Tf 20 300 Td [(abc)-300(cab)] TJ /T 10 Tf 0 -40 Td (Words) Tj ET"),
-               "<< /Type /Font /Subtype /Type1 /BaseFont /Own /FirstChar 97 /Widths [500 500 500] "
-               "/ToUnicode 6 0 R >>",
-               stream("1 beginbfrange <61> <63> <0561> endbfrange")}))
-          .wait());
-  read();
-  ASSERT_EQ(texts->texts().at(0).text, "աբգ գաբ");
-  const auto row = need(texts->set({.new_text = "աբգ word"})).rows.at(0);
-  EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Serif);
+  for (const auto& [shown, text] :
+       {std::pair("[(abc)-300(cab)]", "աբգ գաբ"), std::pair("[(a)]", "ա")}) {
+    document =
+        need(engine
+                 .open_bytes(pdf::small_pdf(
+                     {"<< /Type /Catalog /Pages 2 0 R >>",
+                      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+                      "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 "
+                      "R /T << "
+                      "/Type /Font /Subtype /Type1 /BaseFont /Times-Roman >> >> >> >>",
+                      stream(fmt::format(
+                          "BT /F 10 Tf 20 300 Td {} TJ /T 10 Tf 0 -40 Td (Words) Tj ET", shown)),
+                      "<< /Type /Font /Subtype /Type1 /BaseFont /Own /FirstChar 97 /Widths [500 "
+                      "500 500] "
+                      "/ToUnicode 6 0 R >>",
+                      stream("1 beginbfrange <61> <63> <0561> endbfrange")}))
+                 .wait());
+    read();
+    ASSERT_EQ(texts->texts().at(0).text, text);
+    const auto row = need(texts->set({.new_text = "ա word"})).rows.at(0);
+    EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Serif);
+  }
 }
 
 /// A font that counts in 2048 units, written as if these were thousandths.

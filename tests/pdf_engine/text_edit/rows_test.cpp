@@ -555,6 +555,11 @@ TEST_F(EditPage, WordsTakeNoWideGapsFromTheNextLine) {
   open("BT /F 10 Tf 20 300 Td (Name:) Tj 33.5 0 Td /M 10 Tf (string) Tj ET");
   const auto label = need(texts->set({.new_text = "Name string"})).rows.at(0).letters;
   EXPECT_NEAR(label.at(4).x - label[3].right, 2.8, 0.1);
+  // But one of its own, where the narrow one stays behind the number.
+  open("BT /F 10 Tf 20 300 Td (1.2) Tj 16.7 0 Td /M 10 Tf (name) Tj ET");
+  const auto name = need(texts->set({.new_text = "1.2 new name"})).rows.at(0).letters;
+  EXPECT_NEAR(name.at(3).x - name[2].right, 2.8, 0.1);
+  EXPECT_NEAR(name.at(6).x - name[5].right, 6, 0.1);
 }
 
 TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
@@ -1058,6 +1063,10 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "(run it --with all) Tj 0 -60 Td (run) Tj /F 10 Tf -46.47 -30 Td (It was a bright cold day "
        "in April, and the) Tj 0 -30 Td (It was a bright cold day in April, and the clocks) Tj ET",
        "run it --with all"},
+      {"a cell, above two figures that nearly touch",
+       "BT /F 10 Tf 106.2 340 Td (Column 2) Tj 0 -15 Td (Cell2) Tj -23.6 -15 Td (3.14) Tj 30.2 0 "
+       "Td (-56.3089) Tj ET",
+       "Cell2"},
       {"at the margin, where the next line goes on",
        "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
   };
@@ -1302,6 +1311,9 @@ TEST_F(EditPage, ANumberedTitleAtTheRightStaysThere) {
   open("BT /F 10 Tf 150 300 Td (7.2. Old garden houses) Tj 72.82 -12 Td (garden) Tj ET");
   ASSERT_EQ(texts->texts().size(), 1u);
   EXPECT_EQ(texts->texts()[0].alignment, Alignment::Right);
+  // Also where the title of the chapter before stands at the left.
+  open("BT /F 10 Tf 20 300 Td (6.4. The file) Tj 168.83 0 Td (6.6. The packages) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).alignment, Alignment::Right);
 }
 
 TEST_F(EditPage, EqualNumbersStayAtTheEndOfTheirCells) {

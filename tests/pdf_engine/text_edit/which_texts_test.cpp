@@ -80,6 +80,11 @@ TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
       "house by the water and two gardens.) Tj ET");
   ASSERT_EQ(texts->texts().size(), 3u);
   for (const auto& text : texts->texts()) EXPECT_EQ(text.lines, 3u) << text.text;
+  // One word over and over begins each line by accident.
+  open(
+      "BT /F 10 Tf 56 300 Td (It was a bright cold day in April, and) Tj -36 -12 Td (blah blah "
+      "blah blah blah blah blah blah) Tj 0 -12 Td (blah blah blah blah) Tj ET");
+  EXPECT_FALSE(texts->texts().at(0).text.contains('\n'));
 }
 
 TEST_F(EditPage, ParagraphsGoOnBelowAList) {
