@@ -1453,10 +1453,11 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
         rows.front().words.size() == 1 && grow_each(rows, dropped, close, stay_in_margin))
       return {};
   }
-  // Names and addresses at the right edge were broken by hand.
+  // Names and addresses at the right edge were broken by hand, but nobody divides a word so.
   constexpr size_t a_few = 4;
   if (setting.alignment == Alignment::Right && setting.lines > 1 && setting.lines <= a_few &&
-      !setting.anew && !setting.may_overlap && grow_each(rows, dropped, setting, stay_in_margin))
+      !setting.anew && !setting.may_overlap && std::ranges::none_of(rows, is_divided_at_end) &&
+      grow_each(rows, dropped, setting, stay_in_margin))
     return {};
   // Others begin and end around it on purpose: it grows by itself, as long as there is room.
   if (setting.alignment == Alignment::Left && !setting.anew && !setting.has_edge &&
