@@ -1367,8 +1367,11 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
            text.find_first_not_of(U"0123456789-–", last + 1) == text.npos;
   };
   constexpr double directly = 1.6, indent = 2;
-  const auto entries = std::ranges::count_if(
-      paragraph.lines, [&](size_t i) { return ends_in_pages(lines_[i].text); });
+  const auto are_entries = [&] {
+    const auto entries = std::ranges::count_if(
+        paragraph.lines, [&](size_t i) { return ends_in_pages(lines_[i].text); });
+    return entries > 2 && 2 * entries > std::ssize(paragraph.lines);
+  };
   const auto is_entry_around = [&](size_t i) {
     const Line& other = lines_[i];
     return &other != &line && &other != &next && same_frame(line, other) &&
@@ -1378,7 +1381,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
       ends_in_pages(next.text) &&
       (is_vague
            ? std::ranges::any_of(near(next.base, line.base, directly * line.size), is_entry_around)
-           : entries > 2 && 2 * entries > std::ssize(paragraph.lines)))
+           : are_entries()))
     return true;
   // A command stands by itself, further in than the sentence that tells of it.
   constexpr double further = 0.6;
