@@ -1389,7 +1389,13 @@ bool join_marker(Row& row) {
 }
 
 /// "Test bench    43", where no other number stands: what follows goes along.
-bool join_loose(Row& row) {
+bool join_loose(Row& row, const Setting& setting) {
+  // Several names below their pictures are none. Sentences of a program may be far apart.
+  constexpr double wide = 1.2;
+  const auto is_apart = [&](const Word& word) {
+    return word.tab && word.gap > wide * setting.size;
+  };
+  if (!setting.is_program && std::ranges::count_if(row.words, is_apart) > 1) return false;
   bool has_joined = false;
   for (Word& word : row.words)
     if (word.tab && !word.in_column && !word.leader) word.tab = false, has_joined = true;
@@ -1453,10 +1459,11 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
         rows.front().words.size() == 1 && grow_each(rows, dropped, close, stay_in_margin))
       return {};
   }
-  // Names and addresses at the right edge were broken by hand.
+  // Names and addresses at the right edge were broken by hand, but nobody divides a word so.
   constexpr size_t a_few = 4;
   if (setting.alignment == Alignment::Right && setting.lines > 1 && setting.lines <= a_few &&
-      !setting.anew && !setting.may_overlap && grow_each(rows, dropped, setting, stay_in_margin))
+      !setting.anew && !setting.may_overlap && std::ranges::none_of(rows, is_divided_at_end) &&
+      grow_each(rows, dropped, setting, stay_in_margin))
     return {};
   // Others begin and end around it on purpose: it grows by itself, as long as there is room.
   if (setting.alignment == Alignment::Left && !setting.anew && !setting.has_edge &&
@@ -1517,7 +1524,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     return Err(LayoutError::NoRoom);
   }
   if (result || rows.size() != 1) return result;
-  if (join_loose(rows.front()) && stay_in_margin(growing)) {
+  if (join_loose(rows.front(), growing) && stay_in_margin(growing)) {
     if (rows.size() == before.size()) return {};
     // Half of what stood behind a gap does not go on below.
     rows = before;

@@ -840,7 +840,13 @@ std::optional<size_t> RowBuilder::word_before(const Change& change) const {
   const bool has_its_script = letter != change.text.npos && change.text[letter] < first_square &&
                               text_.text[before] < first_square && text_.text[next] >= first_square;
   if (has_its_script && !is_link(before)) return before;
-  const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) || is_link(next);
+  // Whatever else stands in the text, a name in typewriter, slanted or bold letters begins anew.
+  const auto is_prose = [&](size_t i) {
+    const FontLook& font = letters_.look_of(*std::get<const ShownFont*>(look_of(i)));
+    return font.generic != pdf::fonts::GenericClass::Monospace && !font.italic && !font.bold;
+  };
+  const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) || is_link(next) ||
+                            (is_prose(before) && !is_prose(next));
   return goes_with_it && !is_link(before) ? std::optional(before) : std::nullopt;
 }
 

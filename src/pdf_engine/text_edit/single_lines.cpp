@@ -560,7 +560,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   constexpr double most_of_page = 0.7;
   is_full |=
       lefts.sum() + rights.sum() + centres.sum() == 0 &&
-      line.right - line.left > std::max(most_of_page * area.width(), shortest_full * line.size);
+      line.right - line.left > std::max(most_of_page * area.width(), shortest_full * line.size) &&
+      alignment_at_rule(line) != Alignment::Center;
   // Or by accident, where several begin at the same place.
   constexpr int several_begin = 4;
   // But hardly at the very middle of the page.
@@ -625,7 +626,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Right;
   else if (is_full || is_leftmost || is_behind_label ||
            (is_repeated && !is_number && centres.sum() == 0 && rights.next <= one_neighbour &&
-            !is_middle_as_its_row(line)) ||
+            rights.others < several_begin && !is_middle_as_its_row(line)) ||
            (is_weak && lefts.sum() == 0 &&
             (begins_address ||
              (figures_end == 0 &&
@@ -639,6 +640,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   else if (is_number && has_twin && !begins_as_number && centres.next == 0 &&
            ends_cell(line, cell_left, cell_right))
     paragraph.alignment = Alignment::Right;
+  // The title of a chart: one line far away begins there by accident.
+  else if (is_long && lefts.next == 0 && lefts.sum() <= 1 && rights.sum() == 0 &&
+           alignment_at_rule(line) == Alignment::Center)
+    paragraph.alignment = Alignment::Center;
   else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long || is_heading || is_entry) &&
            (lefts.sum() >= centres.sum() || begins_column))
     paragraph.alignment = Alignment::Left;

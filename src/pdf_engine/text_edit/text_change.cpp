@@ -789,7 +789,8 @@ std::optional<double> left_below(const PageModel& model, const Line& line) {
     const double distance = std::abs(first.base - line.base);
     if (distance >= nearest || (first.along - line.along).length() > 0.01 ||
         std::abs(first.left - line.left) > exact * line.size ||
-        std::abs(first.size - line.size) > exact * line.size || is_parted(first.base))
+        std::abs(first.size - line.size) > exact * line.size || is_parted(first.base) ||
+        (has_marker(first) && !has_marker(line)))
       continue;
     nearest = distance;
     const double indent = std::abs(second.left - line.left);

@@ -100,11 +100,14 @@ TEST_F(EditPage, QuotedWordsKeepTheirFigures) {
 }
 
 TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
-  open("BT /F 10 Tf 20 300 Td (It is the command ) Tj /M 10 Tf (today) Tj ET");
-  const auto row = need(texts->set({.new_text = "It is the command called today"})).rows.at(0);
-  for (size_t i = 0; i < row.letters.size(); ++i)
-    EXPECT_EQ(row.drawn[i].look.generic == GenericClass::Monospace, row.letters[i].start >= 25)
-        << row.letters[i].start;
+  // The name may have most letters.
+  for (const std::string name : {"today", "today-and-tomorrow-and-later"}) {
+    open("BT /F 10 Tf 20 300 Td (It is the command ) Tj /M 10 Tf (" + name + ") Tj ET");
+    const auto row = need(texts->set({.new_text = "It is the command called " + name})).rows.at(0);
+    for (size_t i = 0; i < row.letters.size(); ++i)
+      EXPECT_EQ(row.drawn[i].look.generic == GenericClass::Monospace, row.letters[i].start >= 25)
+          << row.letters[i].start;
+  }
 }
 
 TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {

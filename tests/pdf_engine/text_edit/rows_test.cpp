@@ -184,6 +184,13 @@ TEST_F(EditPage, LinesAtTheRightGoOnAsWideAsTheOthers) {
                           "157 148 since the old days, ", "188 160 when it was"));
 }
 
+TEST_F(EditPage, AWordThatWasDividedAtTheRightIsWholeAgain) {
+  open("BT /F 10 Tf 117.75 300 Td (Temperature measure-) Tj 56.12 -12 Td (ment units) Tj ET");
+  ASSERT_EQ(texts->texts()[0].alignment, Alignment::Right);
+  EXPECT_THAT(rows({.new_text = "measurement units"}),
+              ElementsAre(::testing::HasSubstr("measurement units")));
+}
+
 TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.988 Tw (all of the "
@@ -868,6 +875,16 @@ TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
       rows({.new_text = "label What it means, in nearly a line of text that is longer now"});
   ASSERT_EQ(labelled.size(), 2u);
   EXPECT_THAT(labelled[1], ::testing::StartsWith("70 "));
+  // A line above a list is no item.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Facts that may help in choosing one of the clocks:) Tj 0 -36 "
+      "Td "
+      "(\\225) Tj 10 0 Td (The clocks were striking thirteen, and all of) Tj T* (them were right, "
+      "as they had been before.) Tj ET");
+  const auto introduced =
+      rows({.new_text = "Facts that nobody knew and that may help in choosing one of the clocks:"});
+  ASSERT_EQ(introduced.size(), 2u);
+  EXPECT_THAT(introduced[1], ::testing::StartsWith("20 "));
   // What comes in front of the number pushes on all of it.
   open(
       "BT /F 10 Tf 20 300 Td (2.) Tj 20 0 Td (It was a bright cold day in April, and) Tj "

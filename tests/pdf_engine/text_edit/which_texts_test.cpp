@@ -769,6 +769,17 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
   EXPECT_TRUE(begins("Confidential"));
 }
 
+TEST_F(EditPage, EntriesWithPagesOrAddressesEndByThemselves) {
+  open(
+      "BT /F 10 Tf 12 TL 20 380 Td (titles, fonts for 10) Tj T* (title numbering, specifying 8) Tj "
+      "T* (title page template 23) Tj T* (typesetting features 26) Tj 0 -30 Td "
+      "(More about it: https://example.org/striking) Tj T* "
+      "(To reach us go to https://example.org/us) Tj ET");
+  for (const auto& text : texts->texts())
+    for (std::string_view joined : {"8 title", "striking To"})
+      EXPECT_EQ(text.text.find(joined), std::string::npos) << text.text;
+}
+
 TEST_F(EditPage, ReadsLettersWithBlanks) {
   open("BT /S 10 Tf 12 TL 20 300 Td (man#) Tj T* (man#) Tj ET");
   EXPECT_EQ(texts->texts().at(0).text, "manx\nmanx");
