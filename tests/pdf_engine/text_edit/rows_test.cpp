@@ -564,9 +564,9 @@ TEST_F(EditPage, WordsTakeNoWideGapsFromTheNextLine) {
   EXPECT_NEAR(label.at(4).x - label[3].right, 2.8, 0.1);
   // But one of its own, where the narrow one stays behind the number.
   open("BT /F 10 Tf 20 300 Td (1.2) Tj 16.7 0 Td /M 10 Tf (name) Tj ET");
-  const auto name = need(texts->set({.new_text = "1.2 new name"})).rows.at(0).letters;
+  const auto name = need(texts->set({.new_text = "1.2 name new"})).rows.at(0).letters;
   EXPECT_NEAR(name.at(3).x - name[2].right, 2.8, 0.1);
-  EXPECT_NEAR(name.at(6).x - name[5].right, 6, 0.1);
+  EXPECT_NEAR(name.at(7).x - name[6].right, 6, 0.1);
 }
 
 TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
