@@ -134,8 +134,8 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       result.hooks.emplace(result.hyphens[i], hook);
       continue;
     }
-    if (!paragraph.ends_early[i] && !line.has_own_hyphen && !is_address(line.text) &&
-        (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
+    if (!paragraph.ends_early[i] && !line.has_own_hyphen && !line.ends_word &&
+        !is_address(line.text) && (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
       result.hyphens[i] = result.sources.back().glyph;
       result.text.pop_back();
       result.sources.pop_back();
@@ -143,7 +143,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
     }
     if (!paragraph.ends_early[i] &&
         (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
-         (!line.ends_name && ends_inside_word(line.text, next.text)) ||
+         (!line.ends_name && !line.ends_word && ends_inside_word(line.text, next.text)) ||
          ends_inside_korean(lines, line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
