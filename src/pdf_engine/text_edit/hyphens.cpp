@@ -250,6 +250,8 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       }
     }
     if (ends_in_capital || first.find(U'-') != first.npos || begins_compound) return true;
+    // "end-of-line", and Indonesian says words twice: "kadang-kadang".
+    if (second.starts_with(U"of-") || (first.size() >= shortest && first == second)) return true;
     const bool is_short_word = first == U"two" || first == U"low";
     if ((first.size() >= shortest || is_short_word) && second.size() >= shortest &&
         is_compound(first, second, *known))

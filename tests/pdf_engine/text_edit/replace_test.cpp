@@ -300,6 +300,8 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
   EXPECT_THAT(divided("non", "free", "It is free."), ::testing::HasSubstr("non-free"));
   EXPECT_THAT(divided("non", "toxic", "The end."), ::testing::HasSubstr("non-toxic"));
   EXPECT_THAT(divided("low", "cost", "The end."), ::testing::HasSubstr("low-cost"));
+  EXPECT_THAT(divided("end", "of-it", "Nobody."), ::testing::HasSubstr("end-of-it"));
+  EXPECT_THAT(divided("sama", "sama", "Nobody."), ::testing::HasSubstr("sama-sama"));
   EXPECT_THAT(divided("two", "and three-sided", "A two."),
               ::testing::HasSubstr("two- and\nthree-sided"));
   EXPECT_THAT(divided("confed", "eration", "The lineage is long."),
