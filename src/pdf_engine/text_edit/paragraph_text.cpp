@@ -93,6 +93,23 @@ bool begins_with_particle(std::u32string_view line) {
   return particles.contains(line.front()) && (line.size() == 1 || !is_hangul(line[1]));
 }
 
+/// Whether the Korean word that two lines may share is one in another line.
+bool stands_whole(const std::vector<Line>& lines, std::u32string_view line,
+                  std::u32string_view next) {
+  size_t start = line.size(), end = 0;
+  while (start > 0 && is_hangul(line[start - 1])) --start;
+  while (end < next.size() && is_hangul(next[end])) ++end;
+  std::u32string word(line.substr(start));
+  word += next.substr(0, end);
+  constexpr size_t shortest = 3;
+  return word.size() >= shortest && std::ranges::any_of(lines, [&](const Line& other) {
+           const std::u32string& text = other.text;
+           const size_t at = text.find(word), behind = at + word.size();
+           return at != text.npos && (at == 0 || !is_hangul(text[at - 1])) &&
+                  (behind == text.size() || !is_hangul(text[behind]));
+         });
+}
+
 /// Some programs end Korean lines at any letter, others only behind words. Most words of a sentence
 /// end with a particle or the ending of a verb.
 bool ends_inside_korean(const std::vector<Line>& lines, std::u32string_view line,
@@ -101,9 +118,10 @@ bool ends_inside_korean(const std::vector<Line>& lines, std::u32string_view line
       U"을를은는이가의에로와과도만고며면지게서한할된될인던든나라야해여다요까들적및등수것니";
   if (!is_hangul(line.back()) || !is_hangul(next.front())) return false;
   if (begins_with_particle(next)) return true;
-  return !endings.contains(line.back()) && std::ranges::any_of(lines, [](const Line& other) {
-    return begins_with_particle(other.text);
-  });
+  return stands_whole(lines, line, next) ||
+         (!endings.contains(line.back()) && std::ranges::any_of(lines, [](const Line& other) {
+           return begins_with_particle(other.text);
+         }));
 }
 
 /// "4.2" or "A.1" in front of a heading.
@@ -136,8 +154,8 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       result.hooks.emplace(result.hyphens[i], hook);
       continue;
     }
-    if (!paragraph.ends_early[i] && !line.has_own_hyphen && !is_address(line.text) &&
-        (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
+    if (!paragraph.ends_early[i] && !line.has_own_hyphen && !line.ends_word &&
+        !is_address(line.text) && (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
       result.hyphens[i] = result.sources.back().glyph;
       result.text.pop_back();
       result.sources.pop_back();
@@ -145,7 +163,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
     }
     if (!paragraph.ends_early[i] &&
         (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
-         (!line.ends_name && ends_inside_word(line.text, next.text)) ||
+         (!line.ends_name && !line.ends_word && ends_inside_word(line.text, next.text)) ||
          ends_inside_korean(lines, line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';

@@ -303,6 +303,12 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
   EXPECT_THAT(divided("user", "aided", "Nobody knows."), ::testing::HasSubstr("user-aided"));
   EXPECT_THAT(divided("non", "free", "It is free."), ::testing::HasSubstr("non-free"));
   EXPECT_THAT(divided("before", "and", "Nobody knows."), ::testing::HasSubstr("before- and"));
+  EXPECT_THAT(divided("non", "toxic", "The end."), ::testing::HasSubstr("non-toxic"));
+  EXPECT_THAT(divided("low", "cost", "The end."), ::testing::HasSubstr("low-cost"));
+  EXPECT_THAT(divided("end", "of-it", "Nobody."), ::testing::HasSubstr("end-of-it"));
+  EXPECT_THAT(divided("sama", "sama", "Nobody."), ::testing::HasSubstr("sama-sama"));
+  EXPECT_THAT(divided("two", "and three-sided", "A two."),
+              ::testing::HasSubstr("two- and\nthree-sided"));
   EXPECT_THAT(divided("confed", "eration", "The lineage is long."),
               ::testing::HasSubstr("confederation"));
   EXPECT_THAT(divided("photon", "like", "It was photon-like."),

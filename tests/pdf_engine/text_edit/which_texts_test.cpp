@@ -874,6 +874,10 @@ TEST(ParagraphText, KoreanWordsGoOnInTheNextLine) {
   for (Line& line : lines) line.sources.resize(line.text.size());
   const Paragraph paragraph{.lines = {0, 1, 2}, .ends_early = {false, false, true}};
   EXPECT_EQ(ParagraphText::read(lines, paragraph).text, U"한글폰트가 글자를 찾아");
+  // Another line tells that "리눅스" is one word.
+  lines[0].text = U"새 리눅", lines[1].text = U"스 설치", lines[2].text = U"(리눅스)";
+  for (Line& line : lines) line.sources.resize(line.text.size());
+  EXPECT_EQ(ParagraphText::read(lines, paragraph).text, U"새 리눅스 설치 (리눅스)");
 }
 
 }  // namespace
