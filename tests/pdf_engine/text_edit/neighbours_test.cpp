@@ -883,5 +883,24 @@ TEST_F(EditPage, WordsMoveFreelyUnderAWatermark) {
   EXPECT_EQ(ends[0], ends[1]);
 }
 
+TEST_F(EditPage, LinesWithoutRoomBelowStayInTheirColumn) {
+  const std::string column =
+      "(Many of the houses had gard) Tj T* (ens and trees with yellow l) Tj T* (eaves between "
+      "them, and thi) Tj T* (s is why the people came by) Tj";
+  for (const auto& [above, fits] : {std::pair(column, false), {"", true}}) {
+    open(
+        fmt::format("BT /M 10 Tf 12 TL 20 300 Td {} /F 10 Tf 0 -30 Td (It is time to go) Tj /M 10 "
+                    "Tf 20 -12 Td (if late: go;) Tj ET",
+                    above));
+    const auto text =
+        std::ranges::find(texts->texts(), "It is time to go", &EditablePage::Text::text);
+    ASSERT_NE(text, texts->texts().end());
+    const auto set =
+        texts->set({.text = static_cast<size_t>(text - texts->texts().begin()),
+                    .new_text = "It is time to go home to the old garden now and then"});
+    EXPECT_EQ(set.has_value(), fits);
+  }
+}
+
 }  // namespace
 }  // namespace pdf_editor::text_edit
