@@ -620,6 +620,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_GT(texts->underlining(0).rules[0].x, old.x + 20);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
 
+  // Not under words that come in front of its own.
+  EXPECT_EQ(apply(ChangeText{key(), "Please look here", {.new_text = "Please look over here"}}),
+            "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
+
   // The colour of the page ends where the line does.
   open(
       "0.9 0.9 1 rg 0 0 66 400 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj ET 45.6 298 m 66 298 "
