@@ -1426,7 +1426,8 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       {even, margin},          {even, margin, false},      {narrow, margin},
       {narrow, margin, false}, {even, margin, true, true}, {narrowest, margin}};
   std::vector<Flow::Way> all = in_margin;
-  all.insert(all.begin() + 4, {{even, INFINITY}, {narrow, INFINITY}});
+  const double farthest = room.farthest_margin();
+  all.insert(all.begin() + 4, {{even, farthest}, {narrow, farthest}});
   auto try_each = [&](const std::vector<Flow::Way>& ways,
                       const Setting& how) -> Result<void, LayoutError> {
     for (const Flow::Way way : ways) {

@@ -844,8 +844,23 @@ bool RowBuilder::is_link(size_t character) const {
   });
 }
 
+bool RowBuilder::is_underlined(size_t character) const {
+  constexpr double below = 0.12, near = 0.12, thin = 0.15;
+  const Glyph& glyph = page_.glyphs[text_.sources[character].glyph];
+  const ShownText& shown = page_.shown[glyph.shown];
+  const Place place =
+      glyph.origin + shown.along * (glyph.width / 2) - line_of(character).up * (below * shown.size);
+  const double reach = near * shown.size;
+  return std::ranges::any_of(page_.rules, [&](const ShownRule& rule) {
+    return rule.ground.empty() &&
+           std::min(rule.box.width(), rule.box.height()) < thin * shown.size &&
+           rule.box.left - reach < place.x && rule.box.right + reach > place.x &&
+           rule.box.bottom - reach < place.y && rule.box.top + reach > place.y;
+  });
+}
+
 /// New words between two others go with the one in front if it looks like the rest of the text and
-/// the next one does not, or is a link.
+/// the next one does not, or is a link, or underlined.
 std::optional<size_t> RowBuilder::word_before(const Change& change) const {
   size_t before = change.start;
   while (before > 0 && text_.sources[before - 1].glyph == nothing) --before;
@@ -864,7 +879,8 @@ std::optional<size_t> RowBuilder::word_before(const Change& change) const {
     return font.generic != pdf::fonts::GenericClass::Monospace && !font.italic && !font.bold;
   };
   const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) || is_link(next) ||
-                            (is_prose(before) && !is_prose(next));
+                            (is_prose(before) && !is_prose(next)) ||
+                            (is_underlined(next) && !is_underlined(before));
   return goes_with_it && !is_link(before) ? std::optional(before) : std::nullopt;
 }
 

@@ -89,6 +89,7 @@ class RowBuilder {
   bool begins_text(size_t sign, size_t letter) const;
   bool is_raised(size_t figure, size_t sign) const;
   bool is_link(size_t character) const;
+  bool is_underlined(size_t character) const;
   std::optional<size_t> word_before(const Change& change) const;
   void take_place(const Change& change);
   void part_from_leaders(Row& row) const;

@@ -941,6 +941,13 @@ double Room::usual_margin(double left) const {
   return std::max(text_right_, area_.right - std::max(margin, 2 * size_));
 }
 
+double Room::farthest_margin() const {
+  constexpr double a_little = 2;
+  return column_right_ && !is_typewritten(page_, lines_[paragraph_.lines[0]])
+             ? *column_right_ + a_little * size_
+             : INFINITY;
+}
+
 double Room::usual_beginning() const {
   constexpr double widest = 0.12;
   return area_.left +

@@ -1176,6 +1176,15 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       .left = first.left};
   for (size_t line : paragraph.lines)
     setting.left = std::min(setting.left, model.lines()[line].left);
+  // Numbers in columns that a program wrote: each keeps its place when the one beside it changes.
+  constexpr std::u32string_view of_numbers = U"0123456789.,:+-e% ";
+  if (look.generic == pdf::fonts::GenericClass::Monospace && setting.lines == 1 &&
+      setting.alignment == Alignment::Right && !edit.alignment && !setting.anew &&
+      rows->size() == 1 && text.text.find(U' ') != text.text.npos &&
+      text.text.find_first_not_of(of_numbers) == text.text.npos) {
+    setting.alignment = Alignment::Left;
+    for (size_t i = 1; i < rows->front().words.size(); ++i) rows->front().words[i].tab = true;
+  }
   if (paragraph.lines.size() > 1 && setting.wraps)
     setting.rest_left = left_of_rest(model, paragraph);
   if (paragraph.lines.size() == 1 && (setting.alignment == Alignment::Left ||

@@ -56,10 +56,19 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
       std::ranges::all_of(paragraph.lines, [&](size_t line) {
         return std::abs(lines_[line].right - lines_[paragraph.lines[0]].right) < same_end * size;
       });
+  // Nor have three lines one middle exactly by accident.
+  constexpr double same_middle = 0.01, clearly = 0.1;
+  const bool stand_in_middle =
+      count > 2 && std::ranges::all_of(paragraph.lines, [&](size_t line) {
+        const Line &other = lines_[line], &second = lines_[paragraph.lines[1]];
+        return std::abs(other.left + other.right - second.left - second.right) <
+                   2 * same_middle * size &&
+               (&other == &second || std::abs(other.left - second.left) > clearly * size);
+      });
   if (((std::ranges::any_of(paragraph.lines, is_code) ||
         std::ranges::all_of(paragraph.lines, is_as_long)) &&
        std::ranges::all_of(paragraph.lines, has_one_width)) ||
-      (has_marker(lines_[paragraph.lines[0]]) && !stand_at_right) ||
+      (has_marker(lines_[paragraph.lines[0]]) && !stand_at_right && !stand_in_middle) ||
       hangs_behind_marker(lines_[paragraph.lines[0]], lines_[paragraph.lines[1]]))
     return Alignment::Left;
   auto agree = [&](auto edge) {

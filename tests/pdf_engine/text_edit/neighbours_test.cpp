@@ -639,6 +639,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_GT(texts->underlining(0).rules[0].x, old.x + 20);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
 
+  // Not under words that come in front of its own.
+  EXPECT_EQ(apply(ChangeText{key(), "Please look here", {.new_text = "Please look over here"}}),
+            "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
+
   // The colour of the page ends where the line does.
   open(
       "0.9 0.9 1 rg 0 0 66 400 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj ET 45.6 298 m 66 298 "
@@ -900,6 +906,25 @@ TEST_F(EditPage, WordsMoveFreelyUnderAWatermark) {
     ends.push_back(need(texts->set({.new_text = "I two three"})).rows[0].letters.back().x);
   }
   EXPECT_EQ(ends[0], ends[1]);
+}
+
+TEST_F(EditPage, LinesWithoutRoomBelowStayInTheirColumn) {
+  const std::string column =
+      "(Many of the houses had gard) Tj T* (ens and trees with yellow l) Tj T* (eaves between "
+      "them, and thi) Tj T* (s is why the people came by) Tj";
+  for (const auto& [above, fits] : {std::pair(column, false), {"", true}}) {
+    open(
+        fmt::format("BT /M 10 Tf 12 TL 20 300 Td {} /F 10 Tf 0 -30 Td (It is time to go) Tj /M 10 "
+                    "Tf 20 -12 Td (if late: go;) Tj ET",
+                    above));
+    const auto text =
+        std::ranges::find(texts->texts(), "It is time to go", &EditablePage::Text::text);
+    ASSERT_NE(text, texts->texts().end());
+    const auto set =
+        texts->set({.text = static_cast<size_t>(text - texts->texts().begin()),
+                    .new_text = "It is time to go home to the old garden now and then"});
+    EXPECT_EQ(set.has_value(), fits);
+  }
 }
 
 }  // namespace

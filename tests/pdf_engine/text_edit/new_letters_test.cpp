@@ -421,6 +421,30 @@ TEST_F(EditPage, LettersMayBeTwiceAsLargeAsTheirFontSays) {
   EXPECT_FLOAT_EQ(row.drawn.at(3).size, 10.24f) << "from another font";
 }
 
+/// Only its East Asian letters are one em wide, but it says nothing of the others.
+TEST_F(EditPage, UnknownWidthsTellNothingAboutTheSizeOfLetters) {
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
+               ">>",
+               stream("BT /F 10 Tf 20 300 Td <0001> Tj ET"),
+               "<< /Type /Font /Subtype /Type0 /BaseFont /Own /Encoding /Identity-H /ToUnicode 8 0 "
+               "R /DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /Own "
+               "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> /DW 1000 "
+               "/FontDescriptor 6 0 R >>] >>",
+               "<< /Type /FontDescriptor /FontName /Own /Flags 4 /FontFile3 7 0 R >>",
+               stream("", "/Subtype /CIDFontType0C"),
+               stream("1 begincodespacerange <0000> <ffff> endcodespacerange 2 beginbfrange <0001> "
+                      "<0001> <3042> <0002> <0005> <0061> endbfrange")}))
+          .wait());
+  read();
+  const auto row = need(texts->set({.new_text = "word"})).rows.at(0);
+  EXPECT_FLOAT_EQ(row.drawn.at(0).size, 10);
+}
+
 TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
   document = need(engine
                       .open_bytes(pdf::small_pdf(

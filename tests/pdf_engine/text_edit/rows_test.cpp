@@ -1373,5 +1373,18 @@ TEST_F(EditPage, ALineMayBeginWhereItBeganBefore) {
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = broken}}), "");
 }
 
+TEST_F(EditPage, NumbersOfAProgramKeepTheirColumns) {
+  open("BT /M 10 Tf 74 300 Td (6915 44.7) Tj -6 -40 Td (15 7609.19) Tj 0 -40 Td (157609.19) Tj ET");
+  EXPECT_EQ(places("6915 44.7", "6915 44"), "74 6915 116 44");
+}
+
+TEST_F(EditPage, TitlesInTheMiddleMayHaveANumber) {
+  open(
+      "BT /F 24 Tf 66.63 300 Td (1.1. Description) Tj -7.36 -28 Td (of all houses and) Tj 20.69 "
+      "-28 Td (their gardens) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Center);
+}
+
 }  // namespace
 }  // namespace pdf_editor::text_edit
