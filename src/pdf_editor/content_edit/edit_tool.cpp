@@ -654,15 +654,22 @@ std::optional<EditTool::Writing> EditTool::writing() const {
       .page_id = editor_->text().page().id, .text = editor_->value(), .is_page_text = true};
 }
 
-// Who saves wants what was typed to be in the file, also where it runs into other text.
 Task<bool> EditTool::commit() {
-  warned_ = {true, true}, warned_at_.reset();
-  co_return co_await apply_text();
+  co_return co_await keep_typed(Then::Close);
 }
 
 Task<bool> EditTool::commit_and_go_on() {
+  co_return co_await keep_typed(Then::GoOn);
+}
+
+// Who saves wants what was typed to be in the file, also where it runs into other text.
+Task<bool> EditTool::keep_typed(Then then) {
+  const bool is_news = is_editing() && editor_->text().warnings().overlaps && !warned_.overlaps;
   warned_ = {true, true}, warned_at_.reset();
-  co_return co_await apply_text(Then::GoOn);
+  const bool done = co_await apply_text(then);
+  if (done && is_news)
+    ui::Notice::show({.text = tr("edit.kept_without_room"), .window = pages_window_});
+  co_return done;
 }
 
 // --- Pictures ------------------------------------------------------------------------------------

@@ -308,6 +308,23 @@ TEST_F(EditToolTest, OneClickIsNoAnswerToTheWarningThatItBrings) {
   EXPECT_FALSE(ui::Notice::current()) << "nor is it after Escape";
 }
 
+TEST_F(EditToolTest, SaysThatWhatWasSavedHadNoRoom) {
+  open(above_and_below());
+  click(0, {90, 92});
+  pages->desktop.wait_until([&] { return is_open(); });
+  const auto save = [&] {
+    const auto saved = host->tool().update([](tool::Tool& it) { return it.bring_in(); });
+    pages->desktop.wait_until([&] { return saved.is_finished(); });
+  };
+  window().type("new ");
+  save();
+  EXPECT_FALSE(ui::Notice::current());
+  const Point handle = pages->place(0, {72, 78.4f}) - Point{11, 11};
+  window().drag(handle, handle + Point{0, 100 * pages->viewer->zoom()});
+  save();
+  EXPECT_TRUE(ui::Notice::current());
+}
+
 TEST_F(EditToolTest, SaysWhichLettersWouldLookForeign) {
   open(pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",
