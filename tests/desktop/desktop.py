@@ -38,15 +38,23 @@ class Desktop:
         self.children = []
 
     def __enter__(self):
+        try:
+            self.open()
+        except BaseException:
+            self.__exit__()
+            raise
+        return self
+
+    def open(self):
         read, write = os.pipe()
-        self.start("Xvfb", "-displayfd", str(write), "-screen", "0", "1280x800x24", "-nolisten",
-                   "tcp", pass_fds=[write])
+        # It would begin anew when the first program goes, and take down the window manager.
+        self.start("Xvfb", "-displayfd", str(write), "-screen", "0", "1280x800x24", "-noreset",
+                   "-nolisten", "tcp", pass_fds=[write])
         os.close(write)
         os.environ["DISPLAY"] = ":" + os.read(read, 16).decode().strip()
         self.start("openbox", "--sm-disable")
         wait_until("the window manager", lambda: "_NET_SUPPORTING_WM_CHECK(WINDOW)" in subprocess.run(
             ["xprop", "-root", "_NET_SUPPORTING_WM_CHECK"], capture_output=True, text=True).stdout)
-        return self
 
     def __exit__(self, *_):
         for child in reversed(self.children):

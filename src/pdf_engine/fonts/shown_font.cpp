@@ -197,7 +197,8 @@ void ShownFont::read_em() {
     if (glyph != 0) sum += width, usual += double{measures->advance(glyph)} / 1000, ++all;
   };
   if (kind_ == Kind::Composite)
-    for (const auto& [character, code] : characters()) compare(character, width(code.value));
+    for (const auto& [character, code] : characters())
+      compare(character, tells_width(code.value) ? width(code.value) : 0);
   else
     for (uint32_t code = 0; code < widths_.size(); ++code)
       if (const auto text = this->text(code); text.size() == 1) compare(text[0], width(code));

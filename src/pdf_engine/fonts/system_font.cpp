@@ -75,6 +75,7 @@ struct SystemFont::Face {
   float scale = 1;  ///< from the font's units to thousandths of its size
   bool is_postscript = false;
   bool italic = false;
+  bool has_greek_for_latin = false;  ///< as fonts of signs do: an alpha where "a" should be
 };
 
 struct SystemFont::Glyph {
@@ -158,6 +159,12 @@ std::shared_ptr<SystemFont::Face> SystemFont::open(void* found, const FontLook& 
   face->font.reset(hb_font_create(face->face.get()));
   face->scale = 1000.f / static_cast<float>(std::max(hb_face_get_upem(face->face.get()), 1u));
   face->italic = look.italic;
+  hb_codepoint_t letter = 0;
+  char letter_name[8] = "";
+  face->has_greek_for_latin =
+      hb_font_get_nominal_glyph(face->font.get(), 'a', &letter) &&
+      hb_font_get_glyph_name(face->font.get(), letter, letter_name, sizeof letter_name) &&
+      std::string_view(letter_name) == "alpha";
   FcChar8* name = nullptr;
   if (FcPatternGetString(font, FC_POSTSCRIPT_NAME, 0, &name) == FcResultMatch)
     face->name = reinterpret_cast<const char*>(name);
@@ -283,6 +290,8 @@ bool SystemFont::continue_subset(const GlyphTexts& glyphs) {
 }
 
 bool SystemFont::has(char32_t character) const {
+  if (face_->has_greek_for_latin && character < 0x80 && std::isalpha(static_cast<int>(character)))
+    return false;
   hb_codepoint_t glyph = 0;
   return hb_font_get_nominal_glyph(face_->font.get(), character, &glyph) && glyph != 0;
 }

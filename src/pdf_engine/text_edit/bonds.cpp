@@ -43,6 +43,15 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
     left = std::min(left, lines[i].left), right = std::max(right, lines[i].right);
   const pdf::Rect around{left - reach * size_, last.base - reach * size_, right + reach * size_,
                          first.base + reach * size_};
+  // Pages print the bar at their top over what runs along below it.
+  const size_t own = page.glyphs[first.glyphs[0]].shown;
+  const auto lies_below = [&](const Line& line, size_t glyph) {
+    const Glyph& it = page.glyphs[glyph];
+    const Place middle = it.origin + line.along * (it.width / 2) + line.up * (0.3 * line.size);
+    return std::ranges::any_of(page.covers, [&](const Cover& cover) {
+      return cover.after > it.shown && cover.after <= own && cover.lies_over(middle);
+    });
+  };
   for (size_t i = 0; i < lines.size(); ++i) {
     const Line& line = lines[i];
     if (line.hidden || !run_alike(line, first) || line.base < around.bottom ||
@@ -50,9 +59,11 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
       continue;
     others_.push_back(i);
     if (line.left > around.right || line.right < around.left) continue;
-    for (const size_t glyph : line.glyphs)
+    for (const size_t glyph : line.glyphs) {
+      if (lies_below(line, glyph)) continue;
       parts_.push_back({ink_of(page, first, glyph), first.y(page.glyphs[glyph].origin),
                         hangs_down(page, glyph), paragraph.is_formula && is_math(page, glyph)});
+    }
   }
   for (size_t i = 0; i < page.rules.size(); ++i) {
     const auto is_same = [&](const Attached& it) {

@@ -40,19 +40,38 @@ bool is_one_word(const std::u32string& first, const std::u32string& second) {
 /// "object-oriented", "mixed-lineage": nobody writes these together.
 bool is_compound(const std::u32string& first, const std::u32string& second, const Words& known) {
   static const std::set<std::u32string_view> endings{
-      U"aided",  U"aware",  U"based",    U"compatible", U"compliant", U"defined",  U"derived",
-      U"driven", U"effect", U"effects",  U"enabled",    U"featured",  U"friendly", U"independent",
-      U"known",  U"left",   U"oriented", U"readable",   U"separated", U"specific"};
+      U"aided",       U"aligned",     U"allocated", U"aware",        U"based",      U"capable",
+      U"centered",    U"compatible",  U"compliant", U"configurable", U"conforming", U"consuming",
+      U"controlled",  U"covariance",  U"defined",   U"delimited",    U"dependent",  U"derived",
+      U"driven",      U"dual",        U"effect",    U"effects",      U"enabled",    U"encoded",
+      U"existing",    U"featured",    U"formatted", U"free",         U"friendly",   U"generated",
+      U"independent", U"insensitive", U"intensive", U"known",        U"left",       U"level",
+      U"like",        U"optimal",     U"oriented",  U"provided",     U"purpose",    U"readable",
+      U"safe",        U"selected",    U"sensitive", U"separated",    U"shaped",     U"sided",
+      U"specific",    U"specified",   U"supplied",  U"theoretic",    U"threaded",   U"validation",
+      U"valued",      U"visiting",    U"wide",      U"world"};
   constexpr size_t shortest = 5;
   if (endings.contains(second)) return true;
-  // "high-throughput", but "high-lighted" and "self-less".
-  static const std::set<std::u32string_view> beginnings{U"bottom", U"high", U"self", U"well"};
-  if (beginnings.contains(first) && !second.starts_with(U"light") && !second.starts_with(U"land") &&
-      !second.starts_with(U"less") && !second.starts_with(U"most"))
+  // "high-throughput", but "high-lighted", "self-less" and "single-tons".
+  static const std::set<std::u32string_view> beginnings{
+      U"bottom", U"compile", U"double",  U"fixed",  U"high", U"kernel",
+      U"least",  U"low",     U"machine", U"memory", U"self", U"single",
+      U"third",  U"three",   U"two",     U"user",   U"well", U"zero"};
+  static constexpr std::u32string_view others[] = {U"er",    U"fold", U"land", U"less",
+                                                   U"light", U"most", U"name", U"ton"};
+  if (beginnings.contains(first) &&
+      std::ranges::none_of(others, [&](auto other) { return second.starts_with(other); }))
     return true;
   // But "proceed-ings".
   return first.size() >= shortest && first.ends_with(U"ed") && !first.ends_with(U"eed") &&
          known.contains(U"the") && known.contains(second);
+}
+
+/// "two-" in front of "and three-dimensional": the other half of the word comes later.
+bool leaves_half_out(std::u32string_view next) {
+  static const std::set<std::u32string_view> words{U"and",  U"or",   U"und",
+                                                   U"oder", U"bzw.", U"sowie"};
+  return words.contains(next.substr(0, next.find(U' ')));
 }
 
 /// "pool/" in letters of a program, in front of "directory" in those of the sentence.
@@ -115,6 +134,13 @@ std::vector<Halves> ends_with_hyphen(const std::vector<Line>& lines,
     }
   }
   return result;
+}
+
+/// "(or its short form -" and "p)"
+bool is_option_in_brackets(std::u32string_view line, std::u32string_view next) {
+  const size_t open = line.rfind(U'('), close = line.rfind(U')');
+  return line.ends_with(U" -") && next.size() > 1 && next[1] == U')' && open != line.npos &&
+         (close == line.npos || close < open);
 }
 
 }  // namespace
@@ -231,7 +257,11 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       }
     }
     if (ends_in_capital || first.find(U'-') != first.npos || begins_compound) return true;
-    if (first.size() >= shortest && second.size() >= shortest && is_compound(first, second, *known))
+    // "end-of-line", and Indonesian says words twice: "kadang-kadang".
+    if (second.starts_with(U"of-") || (first.size() >= shortest && first == second)) return true;
+    const bool is_short_word = first == U"two" || first == U"low";
+    if ((first.size() >= shortest || is_short_word) && second.size() >= shortest &&
+        is_compound(first, second, *known))
       return true;
     // "excitation-" and "contraction", where "excitation-transcription" stands as well.
     if (first.size() > shortest && known->contains(first + U'-')) return true;
@@ -248,7 +278,8 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
                                                           U"pseudo", U"quasi", U"semi"};
     if (beginnings.contains(first)) {
       if (!more) more = words_of_more_pages();
-      return told_by(*more).value_or(is_known(second));
+      return told_by(*more).value_or(is_known(second) ||
+                                     (first == U"non" && known->contains(U"the")));
     }
     // "log-logistic", but "ver-suchte".
     const bool is_short = first.size() + 1 == shortest && known->contains(U"the");
@@ -275,6 +306,11 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       Line& line = lines[paragraph.lines[i]];
       const Line& next = lines[paragraph.lines[i + 1]];
       line.ends_name = ends_name(page, line, next);
+      if (!paragraph.ends_early[i] && is_joinable_hyphen(line.text, next.text) &&
+          leaves_half_out(next.text)) {
+        line.ends_word = true;
+        continue;
+      }
       if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
           is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front()))
         line.divides_word = is_divided(line, next);
@@ -288,7 +324,8 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       // "-" and "gctf" are an option.
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           !is_joinable_hyphen(line.text, next.text) && is_letter(next.text.front()))
-        line.has_own_hyphen = is_code_in_sentence(page, line, next);
+        line.has_own_hyphen =
+            is_code_in_sentence(page, line, next) || is_option_in_brackets(line.text, next.text);
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
         // No part of an address begins with one: "example.org/-" and "list".

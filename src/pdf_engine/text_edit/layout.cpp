@@ -574,13 +574,13 @@ class Flow {
     // The only word behind "comments : " would stand below its label.
     if (carried_.size() == 1 && !row.words.empty() && row.words.back().text == U":") return false;
     constexpr double narrowest = 4;
-    // "906FD62C" is a number, too.
+    // "906FD62C" is a number, too, "anna53@example.org" is none.
     const auto has_letters = [](const Word& word) {
       const auto is = [&](auto kind) {
         return std::ranges::any_of(word.text,
                                    [&](char32_t c) { return kind(static_cast<UChar32>(c)) != 0; });
       };
-      return is(u_isUAlphabetic) && !is(u_isdigit);
+      return is(u_isUAlphabetic) && (!is(u_isdigit) || word.text.contains(U'@'));
     };
     // Where nothing drawn tells of a narrow cell, a few narrow rows are no text that anyone wants.
     constexpr double narrowest_by_itself = 8;
@@ -1389,7 +1389,13 @@ bool join_marker(Row& row) {
 }
 
 /// "Test bench    43", where no other number stands: what follows goes along.
-bool join_loose(Row& row) {
+bool join_loose(Row& row, const Setting& setting) {
+  // Several names below their pictures are none. Sentences of a program may be far apart.
+  constexpr double wide = 1.2;
+  const auto is_apart = [&](const Word& word) {
+    return word.tab && word.gap > wide * setting.size;
+  };
+  if (!setting.is_program && std::ranges::count_if(row.words, is_apart) > 1) return false;
   bool has_joined = false;
   for (Word& word : row.words)
     if (word.tab && !word.in_column && !word.leader) word.tab = false, has_joined = true;
@@ -1420,7 +1426,8 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       {even, margin},          {even, margin, false},      {narrow, margin},
       {narrow, margin, false}, {even, margin, true, true}, {narrowest, margin}};
   std::vector<Flow::Way> all = in_margin;
-  all.insert(all.begin() + 4, {{even, INFINITY}, {narrow, INFINITY}});
+  const double farthest = room.farthest_margin();
+  all.insert(all.begin() + 4, {{even, farthest}, {narrow, farthest}});
   auto try_each = [&](const std::vector<Flow::Way>& ways,
                       const Setting& how) -> Result<void, LayoutError> {
     for (const Flow::Way way : ways) {
@@ -1453,10 +1460,11 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
         rows.front().words.size() == 1 && grow_each(rows, dropped, close, stay_in_margin))
       return {};
   }
-  // Names and addresses at the right edge were broken by hand.
+  // Names and addresses at the right edge were broken by hand, but nobody divides a word so.
   constexpr size_t a_few = 4;
   if (setting.alignment == Alignment::Right && setting.lines > 1 && setting.lines <= a_few &&
-      !setting.anew && !setting.may_overlap && grow_each(rows, dropped, setting, stay_in_margin))
+      !setting.anew && !setting.may_overlap && std::ranges::none_of(rows, is_divided_at_end) &&
+      grow_each(rows, dropped, setting, stay_in_margin))
     return {};
   // Others begin and end around it on purpose: it grows by itself, as long as there is room.
   if (setting.alignment == Alignment::Left && !setting.anew && !setting.has_edge &&
@@ -1517,7 +1525,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     return Err(LayoutError::NoRoom);
   }
   if (result || rows.size() != 1) return result;
-  if (join_loose(rows.front()) && stay_in_margin(growing)) {
+  if (join_loose(rows.front(), growing) && stay_in_margin(growing)) {
     if (rows.size() == before.size()) return {};
     // Half of what stood behind a gap does not go on below.
     rows = before;

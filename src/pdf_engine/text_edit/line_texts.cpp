@@ -226,7 +226,9 @@ bool begin_alike(std::u32string_view line, std::u32string_view next) {
     return text.size() > sample && text.substr(text.size() - sample).starts_with(U": ");
   };
   if (words > 1 && ends_with_sample(line) && ends_with_sample(next)) return true;
-  return words > 2 || have_titles ||
+  // One word over and over, as in a sample, begins each line by accident.
+  const bool repeats = line.find(line.substr(0, same), 1) != line.npos;
+  return (words > 2 && !repeats) || have_titles ||
          (has_joint && words < 2 && (are_calls || are_names) && same >= long_name);
 }
 
@@ -240,10 +242,11 @@ bool ends_name(std::u32string_view line, char32_t next) {
   return false;
 }
 
-bool leaves_word_open(std::u32string_view line, std::u32string_view next) {
-  if (line.size() < 2 || !line.ends_with(U'-') || !is_letter(line[line.size() - 2])) return false;
-  const std::u32string_view word = next.substr(0, next.find(U' '));
-  return word == U"und" || word == U"oder" || word == U"bzw." || word == U"sowie";
+bool stands_for_rest_of_word(std::u32string_view line, std::u32string_view next) {
+  constexpr std::u32string_view joints[] = {U"and ", U"or ", U"und ", U"oder "};
+  return line.ends_with(U'-') && std::ranges::any_of(joints, [&](std::u32string_view joint) {
+           return next.starts_with(joint);
+         });
 }
 
 bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next) {
@@ -254,7 +257,8 @@ bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next) {
       line.ends_with(U"/-") && line.substr(line.rfind(U' ') + 1).find(U"://") != line.npos;
   if (last != '-' || line.size() < 2 || (!is_letter(line[line.size() - 2]) && !is_in_address))
     return false;
-  return u_isULowercase(static_cast<UChar32>(first)) || ends_name(line, first);
+  return !stands_for_rest_of_word(line, next) &&
+         (u_isULowercase(static_cast<UChar32>(first)) || ends_name(line, first));
 }
 
 }  // namespace pdf_editor::text_edit

@@ -39,9 +39,8 @@ bool are_statements(std::u32string_view line, std::u32string_view next);
 /// With the same three words: one item below the other.
 bool begin_alike(std::u32string_view line, std::u32string_view next);
 
-/// "Ober-" in front of "und Unterseite": a blank belongs behind the hyphen.
-bool leaves_word_open(std::u32string_view line, std::u32string_view next);
-
+/// A hyphen, as in "parallel- and serial ports".
+bool stands_for_rest_of_word(std::u32string_view line, std::u32string_view next);
 /// Whether the hyphen at the end of a line only divides a word: "exam-" and "ple".
 bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next);
 /// Whether a line ends in a name that goes on with `next`. Those of programs have capital letters

@@ -30,6 +30,7 @@ struct Line {
   bool mirrored = false;
   bool leftwards = false;       ///< most of its letters are read from right to left
   bool has_own_hyphen = false;  ///< at its end, and the next line goes on with the same word
+  bool ends_word = false;       ///< with a hyphen, as "two-" in front of "and three-dimensional"
   bool ends_name = false;       ///< with "/" or "_": what follows is set in another font
   bool divides_word = false;    ///< its hyphen does, although capitals follow: "WITH-" and "OUT"
 

@@ -648,7 +648,11 @@ const std::string& LetterCase::name_of(const ShownFont& font) {
   auto [entry, is_new] = names_.try_emplace(&font, telling.name());
   if (!is_new) return entry->second;
   const bool is_program = telling.kind() == ShownFont::Kind::Type3;
-  if (!tex_design(telling.name()).name.empty() || (!is_program && !telling.is_embedded()))
+  // The smallest letters of TeX are as heavy as bold ones, and not installed in all families.
+  constexpr double smallest = 6;
+  const TexDesign design = tex_design(telling.name());
+  const bool is_small = design.size > 0 && design.size < smallest && !design.is_math;
+  if ((!design.name.empty() && !is_small) || (!is_program && !telling.is_embedded()))
     return entry->second;
   if (is_program)
     if (std::string name = tex_name_by_widths(reader_, telling, codes_[&telling]); !name.empty())
@@ -677,8 +681,9 @@ const ShownFont& LetterCase::latin_font(size_t shown, char32_t character) {
   const auto count = [&](const ShownFont& font, bool latin) {
     return std::ranges::count_if(codes_[&font], [&](uint32_t code) {
       const auto said = font.text(code);
-      return said.size() == 1 && u_isalpha(static_cast<UChar32>(said[0])) &&
-             (said[0] < first_foreign) == latin;
+      if (said.size() != 1 || (said[0] < first_foreign) != latin) return false;
+      const auto letter = static_cast<UChar32>(said[0]);
+      return u_isalpha(letter) || u_charType(letter) == U_PRIVATE_USE_CHAR;  // signs of a font
     });
   };
   // East Asian fonts have Latin letters of their own kind.
@@ -686,7 +691,7 @@ const ShownFont& LetterCase::latin_font(size_t shown, char32_t character) {
     const auto said = text.state.font->text(code);
     return !said.empty() && is_square(said[0]);
   };
-  if (count(*text.state.font, false) < few || count(*text.state.font, true) > 0 ||
+  if (count(*text.state.font, false) == 0 || count(*text.state.font, true) > 0 ||
       std::ranges::any_of(codes_[text.state.font.get()], has_square))
     return *text.state.font;
   constexpr double alike = 0.15;
@@ -1180,6 +1185,8 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   };
   const auto first_far = std::ranges::stable_partition(others, std::not_fn(is_far)).begin();
   const auto near = static_cast<size_t>(first_far - others.begin());
+  // Nor do they when not even an installed one of this name looks like them.
+  if (near < others.size() && name_of(own).empty()) others.resize(near);
   const auto small_capitals =
       others_size || !keeps_font ? others_size : size_of_small_capitals(own);
   const auto is_digit = [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; };

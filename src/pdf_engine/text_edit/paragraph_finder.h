@@ -207,6 +207,7 @@ class ParagraphFinder {
   bool begins_code(const Paragraph& paragraph, size_t i) const;
   static bool is_imprint(std::u32string_view text);
   bool is_code_line(const Line& line, const Line& next, const Paragraph& paragraph) const;
+  bool fills_column_around(const Line& line) const;
   bool has_room_in_column(const Line& line, double room) const;
   bool ends_justified(const Line& line, const Line& next, const Paragraph& paragraph) const;
   static bool begins_sentence(std::u32string_view text);

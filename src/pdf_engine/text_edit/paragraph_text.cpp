@@ -63,7 +63,9 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
   };
   if (word == U"--" || word == U"-")
     return u_islower(static_cast<UChar32>(next)) && (has_option(line) || has_option(next_line));
-  if (line.size() < 2 || signs.find(line.back()) == signs.npos) return false;
+  if (line.size() < 2 || signs.find(line.back()) == signs.npos ||
+      stands_for_rest_of_word(line, next_line))
+    return false;
   const char32_t before = line[line.size() - 2];
   // What begins with a sign is no more of an address.
   constexpr std::u32string_view within_address = U"-_.~%$#?=&<{";
@@ -91,6 +93,23 @@ bool begins_with_particle(std::u32string_view line) {
   return particles.contains(line.front()) && (line.size() == 1 || !is_hangul(line[1]));
 }
 
+/// Whether the Korean word that two lines may share is one in another line.
+bool stands_whole(const std::vector<Line>& lines, std::u32string_view line,
+                  std::u32string_view next) {
+  size_t start = line.size(), end = 0;
+  while (start > 0 && is_hangul(line[start - 1])) --start;
+  while (end < next.size() && is_hangul(next[end])) ++end;
+  std::u32string word(line.substr(start));
+  word += next.substr(0, end);
+  constexpr size_t shortest = 3;
+  return word.size() >= shortest && std::ranges::any_of(lines, [&](const Line& other) {
+           const std::u32string& text = other.text;
+           const size_t at = text.find(word), behind = at + word.size();
+           return at != text.npos && (at == 0 || !is_hangul(text[at - 1])) &&
+                  (behind == text.size() || !is_hangul(text[behind]));
+         });
+}
+
 /// Some programs end Korean lines at any letter, others only behind words. Most words of a sentence
 /// end with a particle or the ending of a verb.
 bool ends_inside_korean(const std::vector<Line>& lines, std::u32string_view line,
@@ -99,9 +118,10 @@ bool ends_inside_korean(const std::vector<Line>& lines, std::u32string_view line
       U"을를은는이가의에로와과도만고며면지게서한할된될인던든나라야해여다요까들적및등수것니";
   if (!is_hangul(line.back()) || !is_hangul(next.front())) return false;
   if (begins_with_particle(next)) return true;
-  return !endings.contains(line.back()) && std::ranges::any_of(lines, [](const Line& other) {
-    return begins_with_particle(other.text);
-  });
+  return stands_whole(lines, line, next) ||
+         (!endings.contains(line.back()) && std::ranges::any_of(lines, [](const Line& other) {
+           return begins_with_particle(other.text);
+         }));
 }
 
 /// "4.2" or "A.1" in front of a heading.
@@ -134,17 +154,17 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       result.hooks.emplace(result.hyphens[i], hook);
       continue;
     }
-    const bool goes_on = !paragraph.ends_early[i] && !leaves_word_open(line.text, next.text);
-    if (goes_on && !line.has_own_hyphen && !is_address(line.text) &&
-        (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
+    if (!paragraph.ends_early[i] && !line.has_own_hyphen && !line.ends_word &&
+        !is_address(line.text) && (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
       result.hyphens[i] = result.sources.back().glyph;
       result.text.pop_back();
       result.sources.pop_back();
       continue;
     }
-    if (goes_on && (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
-                    (!line.ends_name && ends_inside_word(line.text, next.text)) ||
-                    ends_inside_korean(lines, line.text, next.text)))
+    if (!paragraph.ends_early[i] &&
+        (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
+         (!line.ends_name && !line.ends_word && ends_inside_word(line.text, next.text)) ||
+         ends_inside_korean(lines, line.text, next.text)))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});
@@ -824,8 +844,23 @@ bool RowBuilder::is_link(size_t character) const {
   });
 }
 
+bool RowBuilder::is_underlined(size_t character) const {
+  constexpr double below = 0.12, near = 0.12, thin = 0.15;
+  const Glyph& glyph = page_.glyphs[text_.sources[character].glyph];
+  const ShownText& shown = page_.shown[glyph.shown];
+  const Place place =
+      glyph.origin + shown.along * (glyph.width / 2) - line_of(character).up * (below * shown.size);
+  const double reach = near * shown.size;
+  return std::ranges::any_of(page_.rules, [&](const ShownRule& rule) {
+    return rule.ground.empty() &&
+           std::min(rule.box.width(), rule.box.height()) < thin * shown.size &&
+           rule.box.left - reach < place.x && rule.box.right + reach > place.x &&
+           rule.box.bottom - reach < place.y && rule.box.top + reach > place.y;
+  });
+}
+
 /// New words between two others go with the one in front if it looks like the rest of the text and
-/// the next one does not, or is a link.
+/// the next one does not, or is a link, or underlined.
 std::optional<size_t> RowBuilder::word_before(const Change& change) const {
   size_t before = change.start;
   while (before > 0 && text_.sources[before - 1].glyph == nothing) --before;
@@ -838,7 +873,14 @@ std::optional<size_t> RowBuilder::word_before(const Change& change) const {
   const bool has_its_script = letter != change.text.npos && change.text[letter] < first_square &&
                               text_.text[before] < first_square && text_.text[next] >= first_square;
   if (has_its_script && !is_link(before)) return before;
-  const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) || is_link(next);
+  // Whatever else stands in the text, a name in typewriter, slanted or bold letters begins anew.
+  const auto is_prose = [&](size_t i) {
+    const FontLook& font = letters_.look_of(*std::get<const ShownFont*>(look_of(i)));
+    return font.generic != pdf::fonts::GenericClass::Monospace && !font.italic && !font.bold;
+  };
+  const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) || is_link(next) ||
+                            (is_prose(before) && !is_prose(next)) ||
+                            (is_underlined(next) && !is_underlined(before));
   return goes_with_it && !is_link(before) ? std::optional(before) : std::nullopt;
 }
 
@@ -1301,6 +1343,10 @@ Row& RowBuilder::open_row(size_t line) {
   return row;
 }
 
+size_t RowBuilder::shown_of(const Letter& letter) const {
+  return letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
+}
+
 void RowBuilder::remember_gap(size_t glyph, size_t line) {
   // A blank that was typed between two East Asian letters parts them.
   const bool has_blank = last_ == 0;
@@ -1320,11 +1366,19 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
   const auto& words = old_words_[line];
   const auto it =
       std::ranges::find(words, glyph, [](auto& it) { return it.letters.front().glyph; });
-  if (it == words.begin() || it == words.end() || it->tab || !ends_with_stop(it[-1]) ||
-      rows_.empty() || rows_.back().words.empty())
+  if (it == words.begin() || it == words.end() || it->tab || rows_.empty() ||
+      rows_.back().words.empty())
     return;
   const Word& before = rows_.back().words.back();
-  if (before.is_new && !ends_with_stop(before)) gap_ = 0, left_.reset();
+  // And the one between "1.2" and a name in typewriter letters stays behind the number.
+  const auto is_fixed = [&](const Letter& letter) {
+    return letters_.look_of(*page_.shown[shown_of(letter)].state.font).generic ==
+           pdf::fonts::GenericClass::Monospace;
+  };
+  const bool is_between_fonts = !before.letters.empty() && is_fixed(before.letters.back()) &&
+                                is_fixed(it->letters.front()) && !is_fixed(it[-1].letters.back());
+  if (before.is_new && (is_between_fonts || (ends_with_stop(it[-1]) && !ends_with_stop(before))))
+    gap_ = 0, left_.reset();
 }
 
 void RowBuilder::forget_gap() {
@@ -1364,9 +1418,6 @@ double RowBuilder::usual_gap(bool joined) const {
   if (const double cell = lines_[paragraph_.lines[line_]].cell; cell > 0 && !joined) return cell;
   // Letters that are spread out stand off from blanks, too.
   const auto& row = rows_.back().words;
-  const auto shown_of = [&](const Letter& letter) {
-    return letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
-  };
   const auto is_fixed = [&](size_t shown) {
     return letters_.look_of(*page_.shown[shown].state.font).generic ==
            pdf::fonts::GenericClass::Monospace;

@@ -89,6 +89,7 @@ class RowBuilder {
   bool begins_text(size_t sign, size_t letter) const;
   bool is_raised(size_t figure, size_t sign) const;
   bool is_link(size_t character) const;
+  bool is_underlined(size_t character) const;
   std::optional<size_t> word_before(const Change& change) const;
   void take_place(const Change& change);
   void part_from_leaders(Row& row) const;
@@ -96,6 +97,8 @@ class RowBuilder {
   void begin_row(const Change& change, size_t start);
   void add_row();
   Row& open_row(size_t line);
+  /// Of the text that it is drawn with, or like.
+  size_t shown_of(const Letter& letter) const;
   /// The next word stands where the one that began with this letter stood.
   void remember_gap(size_t glyph, size_t line);
   void forget_gap();

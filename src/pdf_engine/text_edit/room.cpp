@@ -941,6 +941,13 @@ double Room::usual_margin(double left) const {
   return std::max(text_right_, area_.right - std::max(margin, 2 * size_));
 }
 
+double Room::farthest_margin() const {
+  constexpr double a_little = 2;
+  return column_right_ && !is_typewritten(page_, lines_[paragraph_.lines[0]])
+             ? *column_right_ + a_little * size_
+             : INFINITY;
+}
+
 double Room::usual_beginning() const {
   constexpr double widest = 0.12;
   return area_.left +
@@ -1043,6 +1050,12 @@ bool Room::takes_white(double left, double right, double old, double last, doubl
   const bool is_item = next && has_marker(*next) && next->size < larger * size_ &&
                        font_of(*next) == font_of(lines_[paragraph_.lines[0]]);
   if (!next || is_item || old - next->base < blank_line * leading) return false;
+  // So does the lower edge of a cell.
+  if (edges_of_cell() && std::ranges::any_of(drawn_, [&](const Drawn& it) {
+        return !it.is_area && it.box.width() > it.box.height() && it.box.top < last &&
+               it.box.bottom > next->base && it.box.left < left && it.box.right > right;
+      }))
+    return false;
   const double white = last - next->base - depth * size_ - capitals * next->size;
   return white < leading - (depth + capitals) * size_ + apart * next->size;
 }

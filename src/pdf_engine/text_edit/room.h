@@ -18,6 +18,9 @@ class Room {
   double left_end(double base, double from, double wanted) const;
   /// Where texts on this page end, or would if its margins were equal.
   double usual_margin(double left) const;
+  /// Where a line ends at the latest when it finds no room below: a little behind the column that
+  /// other lines fill, else anywhere. Programs may leave it.
+  double farthest_margin() const;
   /// Where they begin, for texts that stand elsewhere.
   double usual_beginning() const;
   /// The same in a frame, or on the colour of a menu; infinitely far where it stands in none.

@@ -60,6 +60,12 @@ bool is_value(const Line& line) {
   return is_figure(line) || std::ranges::find(errors, line.text) != std::end(errors);
 }
 
+/// "3.14 -56.3089": cells of a sheet that nearly touch tell nothing about words above them.
+bool are_several_figures(std::u32string_view text) {
+  constexpr std::u32string_view figures = U"0123456789.,-% ";
+  return text.contains(U' ') && text.contains(U'.') && text.find_first_not_of(figures) == text.npos;
+}
+
 }  // namespace
 
 /// Of a line that was changed by itself.
@@ -483,7 +489,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     begins_address |= left < 0.1 * line.size && is_next && right > apart && right > 2 * left;
     begins_below |= left < 0.01 * line.size && right > apart && other.base > line.base &&
                     other.base < line.base + 4 * line.size;
-    if (overlap(line, other) <= 0) continue;
+    if (overlap(line, other) <= 0 || (!is_number && are_several_figures(other.text))) continue;
     // Both lines fill the column. A large title is as long by accident.
     constexpr double large = 1.5;
     is_repeated |= left <= exact && right <= exact && line.text == other.text && is_next;
@@ -554,7 +560,8 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   constexpr double most_of_page = 0.7;
   is_full |=
       lefts.sum() + rights.sum() + centres.sum() == 0 &&
-      line.right - line.left > std::max(most_of_page * area.width(), shortest_full * line.size);
+      line.right - line.left > std::max(most_of_page * area.width(), shortest_full * line.size) &&
+      alignment_at_rule(line) != Alignment::Center;
   // Or by accident, where several begin at the same place.
   constexpr int several_begin = 4;
   // But hardly at the very middle of the page.
@@ -619,7 +626,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
     paragraph.alignment = Alignment::Right;
   else if (is_full || is_leftmost || is_behind_label ||
            (is_repeated && !is_number && centres.sum() == 0 && rights.next <= one_neighbour &&
-            !is_middle_as_its_row(line)) ||
+            rights.others < several_begin && !is_middle_as_its_row(line)) ||
            (is_weak && lefts.sum() == 0 &&
             (begins_address ||
              (figures_end == 0 &&
@@ -633,6 +640,10 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
   else if (is_number && has_twin && !begins_as_number && centres.next == 0 &&
            ends_cell(line, cell_left, cell_right))
     paragraph.alignment = Alignment::Right;
+  // The title of a chart: one line far away begins there by accident.
+  else if (is_long && lefts.next == 0 && lefts.sum() <= 1 && rights.sum() == 0 &&
+           alignment_at_rule(line) == Alignment::Center)
+    paragraph.alignment = Alignment::Center;
   else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long || is_heading || is_entry) &&
            (lefts.sum() >= centres.sum() || begins_column))
     paragraph.alignment = Alignment::Left;
@@ -811,7 +822,7 @@ bool ParagraphFinder::has_number_at_right(const Line& line) const {
 /// Another one begins at the same place, or a line below where its words do. Or it has a sign
 /// that nothing else has.
 bool ParagraphFinder::is_item(const Line& line) const {
-  constexpr double around = 5, directly = 1.6;
+  constexpr double around = 5, directly = 1.6, beside = 0.5;
   constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
   if (has_number_at_right(line)) return true;
   // The bullet of inner lists is an "o" of another font.
@@ -826,10 +837,12 @@ bool ParagraphFinder::is_item(const Line& line) const {
           std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
             const Line& other = lines_[i];
             return &other != &line && same_frame(line, other) &&
-                   // Those of an inner list begin further in. But "75.00 kg" is none.
+                   // Those of an inner list begin further in. But "75.00 kg" is none, nor are the
+                   // chapters before and behind this one, at both ends of a row.
                    ((has_marker(other) &&
                      (std::abs(other.left - line.left) < 0.05 * line.size ||
                       ((is_letter(line.text[0]) || !is_figure(line)) &&
+                       std::abs(other.base - line.base) > beside * line.size &&
                        std::abs(other.base - line.base) < directly * line.size))) ||
                     (other.base < line.base && hangs_behind_marker(line, other)));
           }));

@@ -789,7 +789,8 @@ std::optional<double> left_below(const PageModel& model, const Line& line) {
     const double distance = std::abs(first.base - line.base);
     if (distance >= nearest || (first.along - line.along).length() > 0.01 ||
         std::abs(first.left - line.left) > exact * line.size ||
-        std::abs(first.size - line.size) > exact * line.size || is_parted(first.base))
+        std::abs(first.size - line.size) > exact * line.size || is_parted(first.base) ||
+        (has_marker(first) && !has_marker(line)))
       continue;
     nearest = distance;
     const double indent = std::abs(second.left - line.left);
@@ -989,6 +990,15 @@ bool are_two_by_themselves(const PageModel& model, const Paragraph& paragraph, c
          std::ranges::none_of(model.lines(), tells_of_column);
 }
 
+/// The beginning of a text may stand on the page before: nobody would see a shorter one.
+bool leaves_page(const PageModel& model, const Line& first, const std::vector<Row>& rows) {
+  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const double edge = content::bounds(turn, model.page.area).left;
+  return first.right > edge && std::ranges::all_of(rows, [&](const Row& row) {
+           return row.words.empty() || row.words.back().left + row.words.back().width <= edge;
+         });
+}
+
 /// Bullets and formulas have fonts of their own, whose blanks are no measure.
 size_t usual_letter(const PageText& page, const Line& line) {
   std::map<const ShownFont*, std::pair<int, size_t>> fonts;
@@ -1166,6 +1176,15 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       .left = first.left};
   for (size_t line : paragraph.lines)
     setting.left = std::min(setting.left, model.lines()[line].left);
+  // Numbers in columns that a program wrote: each keeps its place when the one beside it changes.
+  constexpr std::u32string_view of_numbers = U"0123456789.,:+-e% ";
+  if (look.generic == pdf::fonts::GenericClass::Monospace && setting.lines == 1 &&
+      setting.alignment == Alignment::Right && !edit.alignment && !setting.anew &&
+      rows->size() == 1 && text.text.find(U' ') != text.text.npos &&
+      text.text.find_first_not_of(of_numbers) == text.text.npos) {
+    setting.alignment = Alignment::Left;
+    for (size_t i = 1; i < rows->front().words.size(); ++i) rows->front().words[i].tab = true;
+  }
   if (paragraph.lines.size() > 1 && setting.wraps)
     setting.rest_left = left_of_rest(model, paragraph);
   if (paragraph.lines.size() == 1 && (setting.alignment == Alignment::Left ||
@@ -1285,6 +1304,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   else if (!set_rows(set.rows, setting, room, set.dropped))
     return Err(EngineError(Kind::TextWouldMoveOthers));
   if (keeps_place && bonds.are_torn(set.rows)) return Err(EngineError(Kind::TextWouldMoveOthers));
+  if (keeps_place && leaves_page(model, first, set.rows))
+    return Err(EngineError(Kind::TextNotEditable));
   // What is painted through letters may end where they did.
   constexpr int first_that_cuts = 4;
   if (keeps_place && model.page.shown[shown].state.mode >= first_that_cuts) {

@@ -56,10 +56,19 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
       std::ranges::all_of(paragraph.lines, [&](size_t line) {
         return std::abs(lines_[line].right - lines_[paragraph.lines[0]].right) < same_end * size;
       });
+  // Nor have three lines one middle exactly by accident.
+  constexpr double same_middle = 0.01, clearly = 0.1;
+  const bool stand_in_middle =
+      count > 2 && std::ranges::all_of(paragraph.lines, [&](size_t line) {
+        const Line &other = lines_[line], &second = lines_[paragraph.lines[1]];
+        return std::abs(other.left + other.right - second.left - second.right) <
+                   2 * same_middle * size &&
+               (&other == &second || std::abs(other.left - second.left) > clearly * size);
+      });
   if (((std::ranges::any_of(paragraph.lines, is_code) ||
         std::ranges::all_of(paragraph.lines, is_as_long)) &&
        std::ranges::all_of(paragraph.lines, has_one_width)) ||
-      (has_marker(lines_[paragraph.lines[0]]) && !stand_at_right) ||
+      (has_marker(lines_[paragraph.lines[0]]) && !stand_at_right && !stand_in_middle) ||
       hangs_behind_marker(lines_[paragraph.lines[0]], lines_[paragraph.lines[1]]))
     return Alignment::Left;
   auto agree = [&](auto edge) {
@@ -1103,6 +1112,23 @@ bool ParagraphFinder::has_room_in_column(const Line& line, double room) const {
          }) >= several;
 }
 
+/// Others that begin where this long line does end there, too, and none goes further.
+bool ParagraphFinder::fills_column_around(const Line& line) const {
+  constexpr double around = 30, shortest = 25, exact = 0.25;
+  constexpr int several = 2;
+  if (line.right - line.left < shortest * line.size) return false;
+  int alike = 0;
+  for (const size_t i : near(line.base, line.base, around * line.size)) {
+    const Line& other = lines_[i];
+    if (&other == &line || !same_frame(line, other) ||
+        std::abs(other.left - line.left) > exact * line.size)
+      continue;
+    if (other.right > line.right + exact * line.size) return false;
+    alike += other.right > line.right - exact * line.size;
+  }
+  return alike >= several;
+}
+
 /// All lines that go on reach the edge: this one ends with its sentence, though the next word is
 /// too long for what is left.
 bool ParagraphFinder::ends_justified(const Line& line, const Line& next,
@@ -1335,6 +1361,37 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (!goes_on && is_address(next.text) &&
       colour_of(line.glyphs.back()) != colour_of(next.glyphs.front()))
     return true;
+  // "More about it: https://example.org", and then something else.
+  const auto ends_in_address = [](std::u32string_view text) {
+    return is_address(text.substr(text.rfind(U' ') + 1));
+  };
+  if (is_vague && paragraph.alignment == Alignment::Left && ends_in_address(line.text) &&
+      begins_sentence(next.text) &&
+      (ends_in_address(next.text) || is_free_to_margin(line, next, needed)))
+    return true;
+  // Entries of an index, as the one above or below them.
+  const auto ends_in_pages = [](std::u32string_view text) {
+    const size_t last = text.rfind(U' ');
+    return last != text.npos && last > 0 && is_letter(text[last - 1]) &&
+           text.find_first_not_of(U"0123456789-–", last + 1) == text.npos;
+  };
+  constexpr double directly = 1.6, indent = 2;
+  const auto are_entries = [&] {
+    const auto entries = std::ranges::count_if(
+        paragraph.lines, [&](size_t i) { return ends_in_pages(lines_[i].text); });
+    return entries > 2 && 2 * entries > std::ssize(paragraph.lines);
+  };
+  const auto is_entry_around = [&](size_t i) {
+    const Line& other = lines_[i];
+    return &other != &line && &other != &next && same_frame(line, other) &&
+           std::abs(other.left - line.left) < indent * line.size && ends_in_pages(other.text);
+  };
+  if (paragraph.alignment == Alignment::Left && ends_in_pages(line.text) &&
+      ends_in_pages(next.text) &&
+      (is_vague
+           ? std::ranges::any_of(near(next.base, line.base, directly * line.size), is_entry_around)
+           : are_entries()))
+    return true;
   // A command stands by itself, further in than the sentence that tells of it.
   constexpr double further = 0.6;
   if (entries_[static_cast<size_t>(&next - lines_.data())].has_one_width &&
@@ -1425,7 +1482,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   constexpr std::u32string_view stops = U".!?", halves = U";:";
   const bool are_sentences =
       paragraph.lines.size() == 2 && !paragraph.has_edge &&
-      (stops.contains(line.text.back()) ||
+      ((stops.contains(line.text.back()) && !fills_column_around(line)) ||
        (halves.contains(line.text.back()) && has_room_in_column(line, needed))) &&
       u_isUUppercase(static_cast<UChar32>(next.text[0]));
   if (begins_example(line, next, paragraph) || are_statements(line.text, next.text)) return true;

@@ -10,6 +10,13 @@ TEST_F(EditPage, WhatWasCutOffStaysUnseen) {
   EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::Hidden);
 }
 
+TEST_F(EditPage, ATextThatBeginsBeforeThePageDoesNotVanish) {
+  open("BT /F 10 Tf -60 300 Td (It began on the page before this one) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  EXPECT_NE(apply(ChangeText{key(), text, {.new_text = "It"}}), "");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "It began on the page before"}}), "");
+}
+
 TEST_F(EditPage, CellsGoOnCuttingTheirTextsOff) {
   open("q 10 290 80 20 re W n BT /F 10 Tf 20 300 Td (All of the houses and the gardens) Tj ET Q");
   const std::string before = texts->texts().at(0).text;
@@ -370,6 +377,18 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"white on white has no edge",
        "1 1 1 rg 10 290 40 30 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one", "one and more",
        "20 one 39 and 59 more"},
+      {"a line of a program that has the colour of all of it once more",
+       "0.9 g 10 240 200 80 re f 10 296 26.7 13 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one",
+       "one and more", "20 one 39 and 59 more"},
+      {"the edge of a cell parts its text from the next one",
+       "18 250 m 18 312 l 82 250 m 82 312 l 18 273 m 82 273 l 18 312 m 82 312 l S BT /F 10 Tf 12 "
+       "TL 20 300 Td (all of the old) Tj T* (clocks) Tj 0 -24 Td (one) Tj ET",
+       "all of the old clocks", "all of the old bright clocks of all the old",
+       "20 all 33 of 44 the 61 old"},
+      {"the bar at the top hides the text that runs along below it",
+       "BT /F 10 Tf 20 296 Td (It was a bright cold day in April) Tj ET 0.9 g 10 290 200 20 re f 0 "
+       "g BT /F 10 Tf 80 300 Td (all the clocks) Tj ET",
+       "all the clocks", "all the", "95 all 108 the"},
       {"thin pieces of white behind the letters belong to no frame",
        "1 1 1 rg 37.5 297 1 12 re f 0 g BT /F 10 Tf 20 300 Td (one more) Tj ET", "one more",
        "one and more", "20 one 39 and 59 more"},
@@ -618,6 +637,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_GT(texts->underlining(0).rules[0].x, old.x + 20);
+  EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
+
+  // Not under words that come in front of its own.
+  EXPECT_EQ(apply(ChangeText{key(), "Please look here", {.new_text = "Please look over here"}}),
+            "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
 
   // The colour of the page ends where the line does.
@@ -881,6 +906,25 @@ TEST_F(EditPage, WordsMoveFreelyUnderAWatermark) {
     ends.push_back(need(texts->set({.new_text = "I two three"})).rows[0].letters.back().x);
   }
   EXPECT_EQ(ends[0], ends[1]);
+}
+
+TEST_F(EditPage, LinesWithoutRoomBelowStayInTheirColumn) {
+  const std::string column =
+      "(Many of the houses had gard) Tj T* (ens and trees with yellow l) Tj T* (eaves between "
+      "them, and thi) Tj T* (s is why the people came by) Tj";
+  for (const auto& [above, fits] : {std::pair(column, false), {"", true}}) {
+    open(
+        fmt::format("BT /M 10 Tf 12 TL 20 300 Td {} /F 10 Tf 0 -30 Td (It is time to go) Tj /M 10 "
+                    "Tf 20 -12 Td (if late: go;) Tj ET",
+                    above));
+    const auto text =
+        std::ranges::find(texts->texts(), "It is time to go", &EditablePage::Text::text);
+    ASSERT_NE(text, texts->texts().end());
+    const auto set =
+        texts->set({.text = static_cast<size_t>(text - texts->texts().begin()),
+                    .new_text = "It is time to go home to the old garden now and then"});
+    EXPECT_EQ(set.has_value(), fits);
+  }
 }
 
 }  // namespace

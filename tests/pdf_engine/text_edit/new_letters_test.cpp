@@ -100,11 +100,14 @@ TEST_F(EditPage, QuotedWordsKeepTheirFigures) {
 }
 
 TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
-  open("BT /F 10 Tf 20 300 Td (It is the command ) Tj /M 10 Tf (today) Tj ET");
-  const auto row = need(texts->set({.new_text = "It is the command called today"})).rows.at(0);
-  for (size_t i = 0; i < row.letters.size(); ++i)
-    EXPECT_EQ(row.drawn[i].look.generic == GenericClass::Monospace, row.letters[i].start >= 25)
-        << row.letters[i].start;
+  // The name may have most letters.
+  for (const std::string name : {"today", "today-and-tomorrow-and-later"}) {
+    open("BT /F 10 Tf 20 300 Td (It is the command ) Tj /M 10 Tf (" + name + ") Tj ET");
+    const auto row = need(texts->set({.new_text = "It is the command called " + name})).rows.at(0);
+    for (size_t i = 0; i < row.letters.size(); ++i)
+      EXPECT_EQ(row.drawn[i].look.generic == GenericClass::Monospace, row.letters[i].start >= 25)
+          << row.letters[i].start;
+  }
 }
 
 TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
@@ -371,22 +374,28 @@ TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
 }
 
 TEST_F(EditPage, LatinWordsInAnotherScriptLookLikeTheOthers) {
-  document = need(
-      engine
-          .open_bytes(pdf::small_pdf(
-              {"<< /Type /Catalog /Pages 2 0 R >>",
-               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R /T << "
-               "/Type /Font /Subtype /Type1 /BaseFont /Times-Roman >> >> >> >>",
-               stream("BT /F 10 Tf 20 300 Td [(abc)-300(cab)] TJ /T 10 Tf 0 -40 Td (Words) Tj ET"),
-               "<< /Type /Font /Subtype /Type1 /BaseFont /Own /FirstChar 97 /Widths [500 500 500] "
-               "/ToUnicode 6 0 R >>",
-               stream("1 beginbfrange <61> <63> <0561> endbfrange")}))
-          .wait());
-  read();
-  ASSERT_EQ(texts->texts().at(0).text, "աբգ գաբ");
-  const auto row = need(texts->set({.new_text = "աբգ word"})).rows.at(0);
-  EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Serif);
+  for (const auto& [shown, text] :
+       {std::pair("[(abc)-300(cab)]", "աբգ գաբ"), std::pair("[(a)]", "ա")}) {
+    document =
+        need(engine
+                 .open_bytes(pdf::small_pdf(
+                     {"<< /Type /Catalog /Pages 2 0 R >>",
+                      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+                      "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 "
+                      "R /T << "
+                      "/Type /Font /Subtype /Type1 /BaseFont /Times-Roman >> >> >> >>",
+                      stream(fmt::format(
+                          "BT /F 10 Tf 20 300 Td {} TJ /T 10 Tf 0 -40 Td (Words) Tj ET", shown)),
+                      "<< /Type /Font /Subtype /Type1 /BaseFont /Own /FirstChar 97 /Widths [500 "
+                      "500 500] "
+                      "/ToUnicode 6 0 R >>",
+                      stream("1 beginbfrange <61> <63> <0561> endbfrange")}))
+                 .wait());
+    read();
+    ASSERT_EQ(texts->texts().at(0).text, text);
+    const auto row = need(texts->set({.new_text = "ա word"})).rows.at(0);
+    EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Serif);
+  }
 }
 
 /// A font that counts in 2048 units, written as if these were thousandths.
@@ -410,6 +419,30 @@ TEST_F(EditPage, LettersMayBeTwiceAsLargeAsTheirFontSays) {
   const auto row = need(texts->set({.new_text = "cabs code"})).rows.at(0);
   EXPECT_FLOAT_EQ(row.drawn.at(0).size, 10.24f);
   EXPECT_FLOAT_EQ(row.drawn.at(3).size, 10.24f) << "from another font";
+}
+
+/// Only its East Asian letters are one em wide, but it says nothing of the others.
+TEST_F(EditPage, UnknownWidthsTellNothingAboutTheSizeOfLetters) {
+  document = need(
+      engine
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
+               ">>",
+               stream("BT /F 10 Tf 20 300 Td <0001> Tj ET"),
+               "<< /Type /Font /Subtype /Type0 /BaseFont /Own /Encoding /Identity-H /ToUnicode 8 0 "
+               "R /DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /Own "
+               "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> /DW 1000 "
+               "/FontDescriptor 6 0 R >>] >>",
+               "<< /Type /FontDescriptor /FontName /Own /Flags 4 /FontFile3 7 0 R >>",
+               stream("", "/Subtype /CIDFontType0C"),
+               stream("1 begincodespacerange <0000> <ffff> endcodespacerange 2 beginbfrange <0001> "
+                      "<0001> <3042> <0002> <0005> <0061> endbfrange")}))
+          .wait());
+  read();
+  const auto row = need(texts->set({.new_text = "word"})).rows.at(0);
+  EXPECT_FLOAT_EQ(row.drawn.at(0).size, 10);
 }
 
 TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {

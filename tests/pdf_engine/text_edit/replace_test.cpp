@@ -286,6 +286,10 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
       "(txt and no other.) Tj ET");
   EXPECT_THAT(replace(file_name, "long line of text", "text"),
               ::testing::HasSubstr("my-config.txt"));
+  const std::string option = page(
+      "BT /F 10 Tf 12 TL 20 300 Td (A long line of text \\(or in its short form -) Tj T* (p\\) and "
+      "no other.) Tj ET");
+  EXPECT_THAT(replace(option, "long line of text", "text"), ::testing::HasSubstr("form -p)"));
   // Other words tell: here "like" and "photon", there "without".
   const auto divided = [&](std::string first, std::string second, std::string others) {
     const std::string file = page(fmt::format(
@@ -299,6 +303,13 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
   EXPECT_THAT(divided("fixed", "rate", "The rate is low."), ::testing::HasSubstr("fixed-rate"));
   EXPECT_THAT(divided("user", "aided", "Nobody knows."), ::testing::HasSubstr("user-aided"));
   EXPECT_THAT(divided("non", "free", "It is free."), ::testing::HasSubstr("non-free"));
+  EXPECT_THAT(divided("before", "and", "Nobody knows."), ::testing::HasSubstr("before- and"));
+  EXPECT_THAT(divided("non", "toxic", "The end."), ::testing::HasSubstr("non-toxic"));
+  EXPECT_THAT(divided("low", "cost", "The end."), ::testing::HasSubstr("low-cost"));
+  EXPECT_THAT(divided("end", "of-it", "Nobody."), ::testing::HasSubstr("end-of-it"));
+  EXPECT_THAT(divided("sama", "sama", "Nobody."), ::testing::HasSubstr("sama-sama"));
+  EXPECT_THAT(divided("two", "and three-sided", "A two."),
+              ::testing::HasSubstr("two- and\nthree-sided"));
   EXPECT_THAT(divided("confed", "eration", "The lineage is long."),
               ::testing::HasSubstr("confederation"));
   EXPECT_THAT(divided("photon", "like", "It was photon-like."),

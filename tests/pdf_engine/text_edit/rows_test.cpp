@@ -184,6 +184,13 @@ TEST_F(EditPage, LinesAtTheRightGoOnAsWideAsTheOthers) {
                           "157 148 since the old days, ", "188 160 when it was"));
 }
 
+TEST_F(EditPage, AWordThatWasDividedAtTheRightIsWholeAgain) {
+  open("BT /F 10 Tf 117.75 300 Td (Temperature measure-) Tj 56.12 -12 Td (ment units) Tj ET");
+  ASSERT_EQ(texts->texts()[0].alignment, Alignment::Right);
+  EXPECT_THAT(rows({.new_text = "measurement units"}),
+              ElementsAre(::testing::HasSubstr("measurement units")));
+}
+
 TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 4.988 Tw (all of the "
@@ -555,6 +562,11 @@ TEST_F(EditPage, WordsTakeNoWideGapsFromTheNextLine) {
   open("BT /F 10 Tf 20 300 Td (Name:) Tj 33.5 0 Td /M 10 Tf (string) Tj ET");
   const auto label = need(texts->set({.new_text = "Name string"})).rows.at(0).letters;
   EXPECT_NEAR(label.at(4).x - label[3].right, 2.8, 0.1);
+  // But one of its own, where the narrow one stays behind the number.
+  open("BT /F 10 Tf 20 300 Td (1.2) Tj 16.7 0 Td /M 10 Tf (name) Tj ET");
+  const auto name = need(texts->set({.new_text = "1.2 name new"})).rows.at(0).letters;
+  EXPECT_NEAR(name.at(3).x - name[2].right, 2.8, 0.1);
+  EXPECT_NEAR(name.at(7).x - name[6].right, 6, 0.1);
 }
 
 TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
@@ -863,6 +875,16 @@ TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
       rows({.new_text = "label What it means, in nearly a line of text that is longer now"});
   ASSERT_EQ(labelled.size(), 2u);
   EXPECT_THAT(labelled[1], ::testing::StartsWith("70 "));
+  // A line above a list is no item.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Facts that may help in choosing one of the clocks:) Tj 0 -36 "
+      "Td "
+      "(\\225) Tj 10 0 Td (The clocks were striking thirteen, and all of) Tj T* (them were right, "
+      "as they had been before.) Tj ET");
+  const auto introduced =
+      rows({.new_text = "Facts that nobody knew and that may help in choosing one of the clocks:"});
+  ASSERT_EQ(introduced.size(), 2u);
+  EXPECT_THAT(introduced[1], ::testing::StartsWith("20 "));
   // What comes in front of the number pushes on all of it.
   open(
       "BT /F 10 Tf 20 300 Td (2.) Tj 20 0 Td (It was a bright cold day in April, and) Tj "
@@ -1058,6 +1080,10 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "(run it --with all) Tj 0 -60 Td (run) Tj /F 10 Tf -46.47 -30 Td (It was a bright cold day "
        "in April, and the) Tj 0 -30 Td (It was a bright cold day in April, and the clocks) Tj ET",
        "run it --with all"},
+      {"a cell, above two figures that nearly touch",
+       "BT /F 10 Tf 106.2 340 Td (Column 2) Tj 0 -15 Td (Cell2) Tj -23.6 -15 Td (3.14) Tj 30.2 0 "
+       "Td (-56.3089) Tj ET",
+       "Cell2"},
       {"at the margin, where the next line goes on",
        "BT /F 10 Tf 20 300 Td (A) Tj 251.66 0 Td (to) Tj -6.66 -12 Td (below) Tj ET", "to"},
   };
@@ -1302,6 +1328,9 @@ TEST_F(EditPage, ANumberedTitleAtTheRightStaysThere) {
   open("BT /F 10 Tf 150 300 Td (7.2. Old garden houses) Tj 72.82 -12 Td (garden) Tj ET");
   ASSERT_EQ(texts->texts().size(), 1u);
   EXPECT_EQ(texts->texts()[0].alignment, Alignment::Right);
+  // Also where the title of the chapter before stands at the left.
+  open("BT /F 10 Tf 20 300 Td (6.4. The file) Tj 168.83 0 Td (6.6. The packages) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).alignment, Alignment::Right);
 }
 
 TEST_F(EditPage, EqualNumbersStayAtTheEndOfTheirCells) {
@@ -1342,6 +1371,19 @@ TEST_F(EditPage, ALineMayBeginWhereItBeganBefore) {
   std::string broken = text;
   broken.replace(broken.find(" the clocks"), 1, "\n");
   EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = broken}}), "");
+}
+
+TEST_F(EditPage, NumbersOfAProgramKeepTheirColumns) {
+  open("BT /M 10 Tf 74 300 Td (6915 44.7) Tj -6 -40 Td (15 7609.19) Tj 0 -40 Td (157609.19) Tj ET");
+  EXPECT_EQ(places("6915 44.7", "6915 44"), "74 6915 116 44");
+}
+
+TEST_F(EditPage, TitlesInTheMiddleMayHaveANumber) {
+  open(
+      "BT /F 24 Tf 66.63 300 Td (1.1. Description) Tj -7.36 -28 Td (of all houses and) Tj 20.69 "
+      "-28 Td (their gardens) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Center);
 }
 
 }  // namespace

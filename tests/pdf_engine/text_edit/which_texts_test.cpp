@@ -80,6 +80,11 @@ TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
       "house by the water and two gardens.) Tj ET");
   ASSERT_EQ(texts->texts().size(), 3u);
   for (const auto& text : texts->texts()) EXPECT_EQ(text.lines, 3u) << text.text;
+  // One word over and over begins each line by accident.
+  open(
+      "BT /F 10 Tf 56 300 Td (It was a bright cold day in April, and) Tj -36 -12 Td (blah blah "
+      "blah blah blah blah blah blah) Tj 0 -12 Td (blah blah blah blah) Tj ET");
+  EXPECT_FALSE(texts->texts().at(0).text.contains('\n'));
 }
 
 TEST_F(EditPage, ParagraphsGoOnBelowAList) {
@@ -764,6 +769,17 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
   EXPECT_TRUE(begins("Confidential"));
 }
 
+TEST_F(EditPage, EntriesWithPagesOrAddressesEndByThemselves) {
+  open(
+      "BT /F 10 Tf 12 TL 20 380 Td (titles, fonts for 10) Tj T* (title numbering, specifying 8) Tj "
+      "T* (title page template 23) Tj T* (typesetting features 26) Tj 0 -30 Td "
+      "(More about it: https://example.org/striking) Tj T* "
+      "(To reach us go to https://example.org/us) Tj ET");
+  for (const auto& text : texts->texts())
+    for (std::string_view joined : {"8 title", "striking To"})
+      EXPECT_EQ(text.text.find(joined), std::string::npos) << text.text;
+}
+
 TEST_F(EditPage, ReadsLettersWithBlanks) {
   open("BT /S 10 Tf 12 TL 20 300 Td (man#) Tj T* (man#) Tj ET");
   EXPECT_EQ(texts->texts().at(0).text, "manx\nmanx");
@@ -858,6 +874,10 @@ TEST(ParagraphText, KoreanWordsGoOnInTheNextLine) {
   for (Line& line : lines) line.sources.resize(line.text.size());
   const Paragraph paragraph{.lines = {0, 1, 2}, .ends_early = {false, false, true}};
   EXPECT_EQ(ParagraphText::read(lines, paragraph).text, U"한글폰트가 글자를 찾아");
+  // Another line tells that "리눅스" is one word.
+  lines[0].text = U"새 리눅", lines[1].text = U"스 설치", lines[2].text = U"(리눅스)";
+  for (Line& line : lines) line.sources.resize(line.text.size());
+  EXPECT_EQ(ParagraphText::read(lines, paragraph).text, U"새 리눅스 설치 (리눅스)");
 }
 
 }  // namespace
