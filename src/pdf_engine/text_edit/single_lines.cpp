@@ -545,10 +545,12 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                           is_middle_of_picture(line);
   // The rule that it begins at was drawn for it, others have its middle by accident.
   if (!is_centred && lefts.sum() == 0 && begins_at_rule(line)) lefts.next += 9;
-  // It keeps to one wall of its cell.
+  // It keeps to one wall of its cell, unless that is the frame of a chart, whose numbers end at
+  // their axis.
   constexpr double closest = 1.1, farther = 1.2;
   const double wall = std::min(before, behind);
-  if (std::isfinite(before + behind) && wall < closest * line.size &&
+  const bool is_on_axis = before < behind && figures_end > 2 * figures_differ;
+  if (std::isfinite(before + behind) && wall < closest * line.size && !is_on_axis &&
       std::abs(before - behind) > farther * line.size)
     (before < behind ? lefts : rights).next += 12;
   // A sentence with an indent, which stands in the middle of the page by accident.

@@ -1264,6 +1264,11 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
       {"at the left wall of its cell, and in the middle of what is above it",
        "20 290 100 22 re S BT /F 10 Tf 20 320 Td (wide garden) Tj 7.22 -20 Td (gardener) Tj ET",
        "gardener", Alignment::Left},
+      {"the upper number of an axis, beside the frame of its chart",
+       "20 200 260 120 re S BT /F 10 Tf 28.32 300 Td (600) Tj 0 -25 Td (300) Tj 11.12 -25 Td (0) "
+       "Tj "
+       "ET",
+       "600", Alignment::Right},
       {"at the right wall of its cell, and in the middle of the page",
        "20 280 180 40 re S BT /F 10 Tf 101.1 300 Td (one and two garden) Tj ET",
        "one and two garden", Alignment::Right},
