@@ -6,6 +6,8 @@
 #include <cmath>
 
 #include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/compact_font.h"
+#include "pdf_engine/fonts/compact_writer.h"
 #include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/pdf/write.h"
 
@@ -18,91 +20,54 @@ std::string glyph_name(char32_t character) {
   return fmt::format("{}{:04X}", character > 0xffff ? "u" : "uni", uint32_t{character});
 }
 
-// What follows writes the Compact Font Format.
-
-void add16(std::string& bytes, size_t value) {
-  bytes += {static_cast<char>(value >> 8), static_cast<char>(value)};
-}
-
-void add_number(std::string& program, float value) {
-  constexpr char two_bytes = 28;
-  constexpr float most = 32000;  // damaged fonts may draw anywhere
-  program += two_bytes;
-  add16(program, static_cast<uint16_t>(static_cast<int16_t>(std::clamp(value, -most, most))));
-}
-
-/// Numbers of one length: places in the file are known only at the end.
-void add_entry(std::string& dictionary, std::initializer_list<size_t> values, char operation) {
-  constexpr char four_bytes = 29;
-  for (const size_t value : values) {
-    dictionary += four_bytes;
-    add16(dictionary, value >> 16);
-    add16(dictionary, value & 0xffff);
-  }
-  dictionary += operation;
-}
-
-std::string index_of(const std::vector<std::string>& items) {
-  std::string bytes, data;
-  add16(bytes, items.size());
-  if (items.empty()) return bytes;
-  bytes += '\4';
-  const auto add_place = [&] {
-    add16(bytes, (data.size() + 1) >> 16);
-    add16(bytes, (data.size() + 1) & 0xffff);
-  };
-  add_place();
-  for (const std::string& item : items) data += item, add_place();
-  return bytes + data;
-}
-
 std::string program_of(const LetterShape& shape) {
-  using Kind = LetterShape::Step::Kind;
-  constexpr char move = 21, line = 5, curve = 8, end = 14;
-  std::string program;
-  add_number(program, std::round(1000 * shape.advance));
-  bool has_moved = false;
-  float x = 0, y = 0;
+  using Shape = LetterShape::Step::Kind;
+  using Piece = CompactLetter::Piece;
+  constexpr float farthest = 16000;  // damaged fonts may draw anywhere
+  const auto fixed = [&](float value) {
+    return static_cast<Fixed>(std::clamp(std::round(1000 * value), -farthest, farthest)) *
+           fixed_one;
+  };
+  CompactLetter letter{.width = fixed(shape.advance)};
   for (const LetterShape::Step& step : shape.steps) {
-    if (step.kind == Kind::Close) continue;
-    // Every contour begins with a move.
-    if (!has_moved && step.kind != Kind::Move) add_number(program, 0), add_number(program, 0);
-    if (!has_moved && step.kind != Kind::Move) program += move;
-    has_moved = true;
-    for (size_t i = 0; i < (step.kind == Kind::Curve ? 3 : 1); ++i) {
-      const float next_x = std::round(1000 * step.points[i].x),
-                  next_y = std::round(1000 * step.points[i].y);
-      add_number(program, next_x - x), add_number(program, next_y - y);
-      x = next_x, y = next_y;
-    }
-    program += step.kind == Kind::Move ? move : step.kind == Kind::Line ? line : curve;
+    if (step.kind == Shape::Close) continue;
+    if (letter.pieces.empty() && step.kind != Shape::Move)
+      letter.pieces.push_back({Piece::Kind::Move});
+    Piece piece{step.kind == Shape::Move   ? Piece::Kind::Move
+                : step.kind == Shape::Line ? Piece::Kind::Line
+                                           : Piece::Kind::Curve};
+    for (size_t i = 0; i < (step.kind == Shape::Curve ? 3 : 1); ++i)
+      piece.points[i] = {fixed(step.points[i].x), fixed(step.points[i].y)};
+    letter.pieces.push_back(piece);
   }
-  return program + end;
+  return write_letter(letter, 0).value_or("");
 }
 
 std::string compact_font(const std::string& name,
                          const std::vector<std::pair<char32_t, LetterShape>>& letters) {
-  constexpr size_t first_own_string = 391;
-  constexpr char charset = 15, programs = 17, private_part = 18, default_width = 20, zero = '\x8b';
-  std::vector<std::string> names, shapes{{'\x8b', 14}};
+  const size_t first_own_string = standard_strings().size();
+  constexpr int charset = 15, programs = 17, private_part = 18, usual_width = 20;
+  std::vector<std::string> names, shapes{program_of({})};
   std::string order(1, '\0');
   for (const auto& [character, shape] : letters) {
-    add16(order, first_own_string + names.size());
+    add_bytes(order, first_own_string + names.size(), 2);
     names.push_back(glyph_name(character));
     shapes.push_back(program_of(shape));
   }
-  const std::string widths{zero, default_width};
-  const std::string front = std::string("\1\0\4\4", 4) + index_of({name});
-  const std::string strings = index_of(names) + index_of({}), glyphs = index_of(shapes);
+  DictionaryWriter widths;
+  widths.add({0}, usual_width);
+  const std::string front = std::string("\1\0\4\4", 4) + write_list({name});
+  const std::string strings = write_list(names) + write_list({}), glyphs = write_list(shapes);
   const auto top = [&](size_t start) {
-    std::string dictionary;
-    add_entry(dictionary, {start}, charset);
-    add_entry(dictionary, {start + order.size()}, programs);
-    add_entry(dictionary, {widths.size(), start + order.size() + glyphs.size()}, private_part);
-    return index_of({dictionary});
+    DictionaryWriter dictionary;
+    dictionary.add_places({start}, charset);
+    dictionary.add_places({start + order.size()}, programs);
+    dictionary.add_places({widths.bytes.size(), start + order.size() + glyphs.size()},
+                          private_part);
+    return write_list({dictionary.bytes});
   };
   const size_t start = front.size() + top(0).size() + strings.size();
-  return front + top(start) + strings + order + glyphs + widths;
+  return front + top(start) + strings + order + glyphs + widths.bytes;
 }
 
 }  // namespace

@@ -124,6 +124,57 @@ DocumentEdit change_picture(const Step& step, PageKey key, const text_edit::Edit
   return change;
 }
 
+int replace(const Arguments& arguments) {
+  Opened file(arguments);
+  file.edit(text_edit::ReplaceWord{file.page(arguments.files[1]).key, arguments.files[2],
+                                   arguments.files[3]});
+  file.save(arguments.files[4]);
+  return 0;
+}
+
+/// As the window does it when it is told twice: over what lies there, and in any font.
+int type_over(const Arguments& arguments) {
+  Opened file(arguments);
+  file.edit(text_edit::ReplaceWord{file.page(arguments.files[1]).key, arguments.files[2],
+                                   arguments.files[3], true});
+  file.save(arguments.files[4]);
+  return 0;
+}
+
+/// In one of the texts that "texts" lists, and no other. The first is 1.
+int retype(const Arguments& arguments) {
+  Opened file(arguments);
+  const PageKey key = file.page(arguments.files[1]).key;
+  const auto page = need(text_edit::editable_page(file.engine, file.id(), key).wait());
+  const size_t text = number(arguments.files[2]) - size_t{1};
+  if (text >= page->texts().size()) stop("there is no such text");
+  const std::string &before = page->texts()[text].text, &old = arguments.files[3];
+  const size_t at = before.find(old);
+  if (at == before.npos) stop("the words are not there");
+  std::string after = before;
+  after.replace(at, old.size(), arguments.files[4]);
+  file.edit(text_edit::ChangeText{key, before, {.text = text, .new_text = std::move(after)}});
+  file.save(arguments.files[5]);
+  return 0;
+}
+
+int texts(const Arguments& arguments) {
+  Opened file(arguments);
+  auto page = need(
+      text_edit::editable_page(file.engine, file.id(), file.page(arguments.files[1]).key).wait());
+  constexpr std::string_view names[] = {"left", "centre", "right", "justify"};
+  const size_t length = number(arguments.option("--length", "150"));
+  for (const auto& text : page->texts()) {
+    std::string shown = text.text;
+    for (size_t at = 0; (at = shown.find('\n', at)) != shown.npos;) shown.replace(at, 1, "|");
+    fmt::print("{:7} {:2} lines {:6.1f} {:6.1f} {:6.1f} {:6.1f} {}: {}\n",
+               names[static_cast<size_t>(text.alignment)], text.lines, text.box.x, text.box.y,
+               text.box.x + text.box.width, text.box.y + text.box.height, text.family,
+               shown.substr(0, length));
+  }
+  return 0;
+}
+
 /// One change after another, as the window makes them.
 int change(const Arguments& arguments) {
   Opened file(arguments);
@@ -154,6 +205,10 @@ int pictures(const Arguments& arguments) {
 }
 
 constexpr Command commands[] = {
+    {"replace", "FILE PAGE OLD NEW OUT", 5, replace},
+    {"texts", "FILE PAGE [--length N]", 2, texts},
+    {"type-over", "FILE PAGE OLD NEW OUT", 5, type_over},
+    {"retype", "FILE PAGE TEXT OLD NEW OUT", 6, retype},
     {"change", "FILE PAGE OUT STEP…, such as \"text=3;bold=1;size=14;say=New words\"", 4, change,
      Command::any_number},
     {"pictures", "FILE PAGE", 2, pictures},

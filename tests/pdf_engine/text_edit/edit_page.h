@@ -78,6 +78,19 @@ class EditPage : public ::testing::Test {
     document = need(engine.open_bytes(page(content, rotate)).wait());
     read();
   }
+  /// A page with fonts of its own, such as "/F 5 0 R"; 5 is the first of the other objects.
+  void open_with(std::string_view fonts, std::string_view content,
+                 std::vector<std::string> others = {}) {
+    others.insert(others.begin(),
+                  {"<< /Type /Catalog /Pages 2 0 R >>",
+                   "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+                   fmt::format("<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font "
+                               "<< {} >> >> >>",
+                               fonts),
+                   stream(content)});
+    document = need(engine.open_bytes(pdf::small_pdf(others)).wait());
+    read();
+  }
   void read() {
     texts = need(editable_page(engine, document.document, document.pages->front().key).wait());
   }
@@ -114,6 +127,19 @@ class EditPage : public ::testing::Test {
       list += after[letter.start];
     }
     return list;
+  }
+
+  struct Standing {
+    std::string_view what, content, text;
+    Alignment alignment;
+  };
+  void expect_alignments(std::span<const Standing> cases) {
+    for (const auto& it : cases) {
+      open(it.content);
+      const auto text = std::ranges::find(texts->texts(), it.text, &EditablePage::Text::text);
+      ASSERT_NE(text, texts->texts().end()) << it.what;
+      EXPECT_EQ(text->alignment, it.alignment) << it.what;
+    }
   }
 
   Engine engine = test_engine();

@@ -154,17 +154,10 @@ TEST_F(EditPage, LinesInAnotherLookBreakWhereTheyDid) {
 }
 
 TEST_F(EditPage, AnotherFamilyOfThePageKeepsTheStyle) {
-  document =
-      need(engine
-               .open_bytes(pdf::small_pdf(
-                   {"<< /Type /Catalog /Pages 2 0 R >>",
-                    "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-                    "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /B << "
-                    "/Type /Font /Subtype /Type1 /BaseFont /Times-Bold >> /F << /Type /Font "
-                    "/Subtype /Type1 /BaseFont /Helvetica >> >> >> >>",
-                    stream("BT /B 10 Tf 20 300 Td (Title) Tj /F 10 Tf 0 -40 Td (Words) Tj ET")}))
-               .wait());
-  read();
+  open_with(
+      "/B << /Type /Font /Subtype /Type1 /BaseFont /Times-Bold >> /F << /Type /Font /Subtype "
+      "/Type1 /BaseFont /Helvetica >>",
+      "BT /B 10 Tf 20 300 Td (Title) Tj /F 10 Tf 0 -40 Td (Words) Tj ET");
   const auto row = need(texts->set({.new_text = "Title", .family = "Helvetica"})).rows.at(0);
   for (const EditablePage::Drawn& letter : row.drawn) {
     EXPECT_TRUE(letter.look.bold);

@@ -284,23 +284,13 @@ TEST_F(EditPage, NewTextsCanHaveTheFontsOfThePage) {
 TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
   const std::string file(pdf::fonts::liberation_font_data({}).view());
   const auto show = [&](std::string_view content, std::string_view names) {
-    document =
-        need(engine
-                 .open_bytes(pdf::small_pdf(
-                     {"<< /Type /Catalog /Pages 2 0 R >>",
-                      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-                      "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 "
-                      "R >> >> "
-                      ">>",
-                      stream(content),
-                      "<< /Type /Font /Subtype /TrueType /BaseFont /Own /Encoding << /BaseEncoding "
-                      "/WinAnsiEncoding /Differences [1 /C /D /E /H /K /O /a /b /d] >> "
-                      "/FirstChar 0 /LastChar 255 /FontDescriptor 6 0 R /ToUnicode 8 0 R >>",
-                      "<< /Type /FontDescriptor /FontName /Own /Flags 32 /FontFile2 7 0 R "
-                      "/MissingWidth 500 >>",
-                      stream(file), stream(names)}))
-                 .wait());
-    read();
+    open_with("/F 5 0 R", content,
+              {"<< /Type /Font /Subtype /TrueType /BaseFont /Own /Encoding << /BaseEncoding "
+               "/WinAnsiEncoding /Differences [1 /C /D /E /H /K /O /a /b /d] >> "
+               "/FirstChar 0 /LastChar 255 /FontDescriptor 6 0 R /ToUnicode 8 0 R >>",
+               "<< /Type /FontDescriptor /FontName /Own /Flags 32 /FontFile2 7 0 R "
+               "/MissingWidth 500 >>",
+               stream(file), stream(names)});
   };
   show("BT /F 10 Tf 20 300 Td (Ll) Tj ET", "1 beginbfchar <4c> <006c> endbfchar");
   ASSERT_EQ(texts->texts().at(0).text, "ll");
@@ -335,18 +325,9 @@ TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
 
 /// It leaves out the fractions of a thousandth that letters are wide.
 TEST_F(EditPage, ShowsLettersWhereThePageRendererPutsThem) {
-  document = need(
-      engine
-          .open_bytes(pdf::small_pdf(
-              {"<< /Type /Catalog /Pages 2 0 R >>",
-               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
-               ">>",
-               stream("BT /F 100 Tf 20 300 Td (aaa) Tj ET"),
-               "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 /Widths [500.9] "
-               ">>"}))
-          .wait());
-  read();
+  open_with("/F 5 0 R", "BT /F 100 Tf 20 300 Td (aaa) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 97 /Widths [500.9] "
+             ">>"});
   const auto row = need(texts->set({.new_text = "aaaa"})).rows.at(0);
   EXPECT_NEAR(row.letters.at(3).x, 170.27, 0.01);
   EXPECT_NEAR(row.drawn.at(3).matrix[4], 170, 0.01);
@@ -376,22 +357,12 @@ TEST_F(EditPage, TakesMissingLettersFromOtherPages) {
 TEST_F(EditPage, LatinWordsInAnotherScriptLookLikeTheOthers) {
   for (const auto& [shown, text] :
        {std::pair("[(abc)-300(cab)]", "աբգ գաբ"), std::pair("[(a)]", "ա")}) {
-    document =
-        need(engine
-                 .open_bytes(pdf::small_pdf(
-                     {"<< /Type /Catalog /Pages 2 0 R >>",
-                      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-                      "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 "
-                      "R /T << "
-                      "/Type /Font /Subtype /Type1 /BaseFont /Times-Roman >> >> >> >>",
-                      stream(fmt::format(
-                          "BT /F 10 Tf 20 300 Td {} TJ /T 10 Tf 0 -40 Td (Words) Tj ET", shown)),
-                      "<< /Type /Font /Subtype /Type1 /BaseFont /Own /FirstChar 97 /Widths [500 "
-                      "500 500] "
-                      "/ToUnicode 6 0 R >>",
-                      stream("1 beginbfrange <61> <63> <0561> endbfrange")}))
-                 .wait());
-    read();
+    open_with("/F 5 0 R /T << /Type /Font /Subtype /Type1 /BaseFont /Times-Roman >>",
+              fmt::format("BT /F 10 Tf 20 300 Td {} TJ /T 10 Tf 0 -40 Td (Words) Tj ET", shown),
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Own /FirstChar 97 /Widths [500 "
+               "500 500] "
+               "/ToUnicode 6 0 R >>",
+               stream("1 beginbfrange <61> <63> <0561> endbfrange")});
     ASSERT_EQ(texts->texts().at(0).text, text);
     const auto row = need(texts->set({.new_text = "ա word"})).rows.at(0);
     EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Serif);
@@ -400,21 +371,13 @@ TEST_F(EditPage, LatinWordsInAnotherScriptLookLikeTheOthers) {
 
 /// A font that counts in 2048 units, written as if these were thousandths.
 TEST_F(EditPage, LettersMayBeTwiceAsLargeAsTheirFontSays) {
-  document = need(
-      engine
-          .open_bytes(pdf::small_pdf(
-              {"<< /Type /Catalog /Pages 2 0 R >>",
-               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R /C << "
-               "/Type /Font /Subtype /Type1 /BaseFont /Courier >> >> >> >>",
-               stream("BT /F 5 Tf 20 300 Td (cab) Tj /C 10 Tf 20 0 Td (code) Tj ET"),
-               "<< /Type /Font /Subtype /Type1 /BaseFont /Own /Encoding /WinAnsiEncoding "
-               "/FirstChar "
-               "97 /LastChar 99 /Widths [1139 1139 1024] /FontDescriptor 6 0 R >>",
-               "<< /Type /FontDescriptor /FontName /Own /Flags 32 /Ascent 1490 /FontFile3 7 0 R >>",
-               stream("", "/Subtype /Type1C")}))
-          .wait());
-  read();
+  open_with("/F 5 0 R /C << /Type /Font /Subtype /Type1 /BaseFont /Courier >>",
+            "BT /F 5 Tf 20 300 Td (cab) Tj /C 10 Tf 20 0 Td (code) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /Own /Encoding /WinAnsiEncoding "
+             "/FirstChar "
+             "97 /LastChar 99 /Widths [1139 1139 1024] /FontDescriptor 6 0 R >>",
+             "<< /Type /FontDescriptor /FontName /Own /Flags 32 /Ascent 1490 /FontFile3 7 0 R >>",
+             stream("", "/Subtype /Type1C")});
   ASSERT_EQ(texts->texts().at(0).text, "cab code") << "one size, one line";
   const auto row = need(texts->set({.new_text = "cabs code"})).rows.at(0);
   EXPECT_FLOAT_EQ(row.drawn.at(0).size, 10.24f);
@@ -423,44 +386,27 @@ TEST_F(EditPage, LettersMayBeTwiceAsLargeAsTheirFontSays) {
 
 /// Only its East Asian letters are one em wide, but it says nothing of the others.
 TEST_F(EditPage, UnknownWidthsTellNothingAboutTheSizeOfLetters) {
-  document = need(
-      engine
-          .open_bytes(pdf::small_pdf(
-              {"<< /Type /Catalog /Pages 2 0 R >>",
-               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
-               ">>",
-               stream("BT /F 10 Tf 20 300 Td <0001> Tj ET"),
-               "<< /Type /Font /Subtype /Type0 /BaseFont /Own /Encoding /Identity-H /ToUnicode 8 0 "
-               "R /DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /Own "
-               "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> /DW 1000 "
-               "/FontDescriptor 6 0 R >>] >>",
-               "<< /Type /FontDescriptor /FontName /Own /Flags 4 /FontFile3 7 0 R >>",
-               stream("", "/Subtype /CIDFontType0C"),
-               stream("1 begincodespacerange <0000> <ffff> endcodespacerange 2 beginbfrange <0001> "
-                      "<0001> <3042> <0002> <0005> <0061> endbfrange")}))
-          .wait());
-  read();
+  open_with("/F 5 0 R", "BT /F 10 Tf 20 300 Td <0001> Tj ET",
+            {"<< /Type /Font /Subtype /Type0 /BaseFont /Own /Encoding /Identity-H /ToUnicode 8 0 "
+             "R /DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 /BaseFont /Own "
+             "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> /DW 1000 "
+             "/FontDescriptor 6 0 R >>] >>",
+             "<< /Type /FontDescriptor /FontName /Own /Flags 4 /FontFile3 7 0 R >>",
+             stream("", "/Subtype /CIDFontType0C"),
+             stream("1 begincodespacerange <0000> <ffff> endcodespacerange 2 beginbfrange <0001> "
+                    "<0001> <3042> <0002> <0005> <0061> endbfrange")});
   const auto row = need(texts->set({.new_text = "word"})).rows.at(0);
   EXPECT_FLOAT_EQ(row.drawn.at(0).size, 10);
 }
 
 TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
-  document = need(engine
-                      .open_bytes(pdf::small_pdf(
-                          {"<< /Type /Catalog /Pages 2 0 R >>",
-                           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-                           "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /B "
-                           "5 0 R >> >> >>",
-                           stream("BT /B 20 Tf 20 300 Td (cab) Tj ET"),
-                           // All its letters are blocks.
-                           "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix "
-                           "[0.001 0 0 0.001 0 0] /FirstChar 97 /LastChar 99 /Widths [600 600 600] "
-                           "/Resources << >> /Encoding << /Differences [97 /a /b /c] >> /CharProcs "
-                           "<< /a 6 0 R /b 6 0 R /c 6 0 R >> >>",
-                           stream("600 0 d0 0 0 600 700 re f")}))
-                      .wait());
-  read();
+  open_with("/B 5 0 R", "BT /B 20 Tf 20 300 Td (cab) Tj ET",
+            {// All its letters are blocks.
+             "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix "
+             "[0.001 0 0 0.001 0 0] /FirstChar 97 /LastChar 99 /Widths [600 600 600] "
+             "/Resources << >> /Encoding << /Differences [97 /a /b /c] >> /CharProcs "
+             "<< /a 6 0 R /b 6 0 R /c 6 0 R >> >>",
+             stream("600 0 d0 0 0 600 700 re f")});
   EXPECT_TRUE(texts->set({.new_text = "abba"}));
   const auto refused = texts->set({.new_text = "cow!"});
   ASSERT_FALSE(refused);

@@ -1102,10 +1102,7 @@ TEST_F(EditPage, FiguresThatEndAtOnePlaceStandAtTheRight) {
 }
 
 TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
-  const struct {
-    std::string_view what, content, text;
-    Alignment alignment;
-  } cases[] = {
+  const Standing cases[] = {
       {"in a circle, where another begins at the same place",
        "70 303 m 70 340 130 340 130 303 c 130 266 70 266 70 303 c S "
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 0 -200 Td (hope and more of it) Tj ET",
@@ -1235,12 +1232,7 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "Td (34) Tj -244 -12 Td (5.1 Clocks . . . . . . . . 35) Tj ET",
        "5 Menu", Alignment::Left},
   };
-  for (const auto& it : cases) {
-    open(it.content);
-    const auto text = std::ranges::find(texts->texts(), it.text, &EditablePage::Text::text);
-    ASSERT_NE(text, texts->texts().end()) << it.what;
-    EXPECT_EQ(text->alignment, it.alignment) << it.what;
-  }
+  expect_alignments(cases);
 }
 
 TEST_F(EditPage, ShowsTheHyphenThatDividesAWord) {
@@ -1253,10 +1245,7 @@ TEST_F(EditPage, ShowsTheHyphenThatDividesAWord) {
 }
 
 TEST_F(EditPage, LinesStandWhereMostSaysSo) {
-  const struct {
-    std::string_view what, content, text;
-    Alignment alignment;
-  } cases[] = {
+  const Standing cases[] = {
       {"a column of equal words below a longer one in their middle",
        "BT /F 10 Tf 20 300 Td (Old garden) Tj 16.4 -30 Td (one) Tj 0 -12 Td (one) Tj 0 -12 Td "
        "(one) Tj 0 -12 Td (one) Tj 0 -12 Td (one) Tj 0 -12 Td (neo) Tj ET",
@@ -1295,12 +1284,7 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "ET",
        "Old garden houses", Alignment::Left},
   };
-  for (const auto& it : cases) {
-    open(it.content);
-    const auto text = std::ranges::find(texts->texts(), it.text, &EditablePage::Text::text);
-    ASSERT_NE(text, texts->texts().end()) << it.what;
-    EXPECT_EQ(text->alignment, it.alignment) << it.what;
-  }
+  expect_alignments(cases);
 }
 
 TEST_F(EditPage, NamesInAChartStandInTheMiddleOfTheirColumn) {

@@ -616,21 +616,13 @@ TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
 TEST_F(EditPage, SyllablesStayWholeWhereverTheirSignsWereDrawn) {
   // The vowel, a sign above the end of the consonant, and then this.
   constexpr std::string_view syllable = "[(i)-580(r)] TJ 4.6 0 Td (k) Tj 13 0 Td";
-  document = need(
-      engine
-          .open_bytes(pdf::small_pdf(
-              {"<< /Type /Catalog /Pages 2 0 R >>",
-               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> "
-               ">>",
-               stream(fmt::format("BT /F 20 Tf 20 300 Td {} ( ) Tj 4.3 0 Td {} ( ) Tj ET", syllable,
-                                  syllable)),
-               "<< /Type /Font /Subtype /Type1 /BaseFont /Own /FirstChar 105 /Widths [240 0 650 0 "
-               "0 "
-               "0 0 0 0 0] /ToUnicode 6 0 R >>",
-               stream("3 beginbfchar <69> <0abf> <72> <0acd> <6b> <0a95> endbfchar")}))
-          .wait());
-  read();
+  open_with(
+      "/F 5 0 R",
+      fmt::format("BT /F 20 Tf 20 300 Td {} ( ) Tj 4.3 0 Td {} ( ) Tj ET", syllable, syllable),
+      {"<< /Type /Font /Subtype /Type1 /BaseFont /Own /FirstChar 105 /Widths [240 0 650 0 "
+       "0 "
+       "0 0 0 0 0] /ToUnicode 6 0 R >>",
+       stream("3 beginbfchar <69> <0abf> <72> <0acd> <6b> <0a95> endbfchar")});
   EXPECT_EQ(texts->texts().at(0).text, "િ્ક િ્ક");
 }
 
