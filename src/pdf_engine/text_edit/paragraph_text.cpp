@@ -7,6 +7,7 @@
 #include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/fonts/line_breaks.h"
+#include "pdf_engine/text_edit/korean_words.h"
 
 namespace pdf_editor::text_edit {
 
@@ -83,10 +84,6 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
 }
 
-bool is_hangul(char32_t character) {
-  return character >= 0xac00 && character < 0xd7a4;
-}
-
 /// Korean particles never stand by themselves.
 bool begins_with_particle(std::u32string_view line) {
   constexpr std::u32string_view particles = U"을를은는가의에로와과도";
@@ -110,8 +107,8 @@ bool stands_whole(const std::vector<Line>& lines, std::u32string_view line,
          });
 }
 
-/// Some programs end Korean lines at any letter, others only behind words. Most words of a sentence
-/// end with a particle or the ending of a verb.
+/// Where a page has too few words to tell. Most of a sentence end with a particle or the ending of
+/// a verb.
 bool ends_inside_korean(const std::vector<Line>& lines, std::u32string_view line,
                         std::u32string_view next) {
   constexpr std::u32string_view endings =
@@ -164,7 +161,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
     if (!paragraph.ends_early[i] &&
         (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
          (!line.ends_name && !line.ends_word && ends_inside_word(line.text, next.text)) ||
-         ends_inside_korean(lines, line.text, next.text)))
+         (line.goes_on ? *line.goes_on : ends_inside_korean(lines, line.text, next.text))))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});

@@ -11,7 +11,7 @@
 #include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/text_edit/bonds.h"
-#include "pdf_engine/text_edit/hyphens.h"
+#include "pdf_engine/text_edit/korean_words.h"
 #include "pdf_engine/text_edit/word_division.h"
 
 namespace pdf_editor::text_edit {
@@ -1135,6 +1135,7 @@ PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEn
   };
   model.divides_words =
       find_own_hyphens(model.page, model.found.lines, model.paragraphs, words_of_more_pages);
+  find_divided_korean(model.found.lines, model.paragraphs, words_of_more_pages);
   return model;
 }
 
