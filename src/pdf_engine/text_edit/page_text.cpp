@@ -828,6 +828,11 @@ class Reader : public walk::Visitor {
     return drawn + right - left > most_of_it * box.width();
   }
 
+  static std::string painting_of(const walk::Path& path) {
+    const uint64_t start = path.construction.back().end, end = path.operation.span.end;
+    return std::string(path.operation.stream.content.substr(start, end - start));
+  }
+
   void remember_rule(const walk::Path& path, pdf::Rect box) {
     constexpr size_t longest_path = 6;  // a box has five parts
     const bool is_dot = !(std::max(box.width(), box.height()) > 0);
@@ -844,7 +849,7 @@ class Reader : public walk::Visitor {
     }
     page_.rules.push_back({open_.back(),
                            {path.construction.front().start, operation.span.end},
-                           std::string(operation.name),
+                           painting_of(path),
                            path.is_stroked(),
                            operation.state.matrix,
                            box});
@@ -924,7 +929,10 @@ class Reader : public walk::Visitor {
   void remember_ground(const walk::Path& path) {
     constexpr size_t longest_path = 6, longest_outline = 48;
     constexpr double highest = 60;
-    const pdf::Rect box = path.box();
+    pdf::Rect box = path.box();
+    // Some programs fill all of the page, and clip it to the words.
+    if (box.height() > highest && is_box(path) && clip() != SIZE_MAX && page_.clips[clip()].span)
+      box = content::common_part(box, path.operation.state.clip);
     // The frame of a box with round corners would stay behind.
     if (!page_.rules.empty() && !page_.rules.back().outline.empty() &&
         is_around(box, page_.rules.back().box)) {
@@ -954,12 +962,13 @@ class Reader : public walk::Visitor {
     const Operation& operation = path.operation;
     page_.rules.push_back({open_.back(),
                            {path.construction.front().start, operation.span.end},
-                           std::string(operation.name),
+                           painting_of(path),
                            false,
                            operation.state.matrix,
                            box,
                            operation.state.fill.empty() ? "0 g" : fill_of(operation),
                            page_.shown.size()});
+    page_.rules.back().clip = clip();
     page_.rules.back().hides_line = hides_line;
     if (!is_plain) page_.rules.back().outline.assign(path.parts.begin(), path.parts.end());
   }

@@ -119,7 +119,7 @@ struct Obstacle {
 struct ShownRule {
   size_t stream = 0;
   pdf::Span span;        ///< of all operators that draw it
-  std::string painting;  ///< the last of them
+  std::string painting;  ///< the last of them, with colours that are chosen behind the path
   bool stroked = false;
   Matrix matrix;            ///< of the stream there
   pdf::Rect box;            ///< on the page, with its thickness
