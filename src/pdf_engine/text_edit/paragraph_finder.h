@@ -221,7 +221,12 @@ class ParagraphFinder {
   bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
-  // Lines by themselves: single_lines.cpp
+  // Lines by themselves: single_line_alignment.cpp asks the questions that single_lines.cpp answers
+  class SingleLine;
+  void align_single(Paragraph& paragraph) const;
+  bool is_pointed_at(const Line& line) const;
+  bool ends_with_page_number(const Line& line) const;
+  static bool is_value(const Line& line);
   bool stands_behind_number(const Line& line) const;
   bool ends_block(const Line& line) const;
   bool is_middle_of_page(const Line& line) const;
@@ -236,7 +241,6 @@ class ParagraphFinder {
   bool is_among_numbers_at_right(const Line& line) const;
   bool has_unit_behind(const Line& line) const;
   bool begins_at_edge_of_print(const Line& line) const;
-  void align_single(Paragraph& paragraph) const;
   bool heads_entries(const Line& line) const;
   bool stands_off_head(const Line& line, double highest) const;
   bool is_nearly_in_middle(const Line& line) const;
