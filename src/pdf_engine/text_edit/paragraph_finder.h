@@ -236,6 +236,7 @@ class ParagraphFinder {
   bool is_indented_code(const Line& line) const;
   bool is_indented(const Line& line) const;
   bool is_indented_from_column(const Line& line) const;
+  bool begins_paragraph(const Line& line) const;
   double blank_behind(const Line& line) const;
   std::pair<double, double> equals_around(const Line& line) const;
   bool is_among_numbers_at_right(const Line& line) const;

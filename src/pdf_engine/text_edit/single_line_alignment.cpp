@@ -34,6 +34,7 @@ class ParagraphFinder::SingleLine {
   bool has_dots() const;
   bool is_ticked_in_middle() const;
   bool fills_border() const;
+  bool is_in_middle_of_page() const;
   bool begins_on_purpose() const;
   bool is_in_middle_of_mark() const;
 
@@ -162,7 +163,9 @@ Alignment ParagraphFinder::SingleLine::alignment() {
                    finder_.alignment_at_rule(line_) != Alignment::Center;
   if (is_name_below_greeting()) return Alignment::Left;
   weigh_middle();
-  if (votes() == 0 && finder_.is_middle_of_shape(line_)) return Alignment::Center;
+  // A text far away begins or ends there by accident.
+  constexpr int one_far_away = 2;
+  if (votes() <= one_far_away && finder_.is_middle_of_shape(line_)) return Alignment::Center;
   is_weak_ = !is_centred_ && std::max(rights_.sum(), centres_.sum()) <= one_neighbour;
 
   const Alignment found = alignment_among_others();
@@ -176,7 +179,8 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
   if (is_typewriter_ && finder_.ends_block(line_)) return Alignment::Right;
   if (is_typewriter_ && finder_.is_middle_of_page(line_)) return Alignment::Center;
   if (has_dots() || finder_.heads_entries(line_)) return at_left_;
-  if (finder_.ends_with_page_number(line_)) return Alignment::Right;
+  if (finder_.ends_with_page_number(line_))
+    return is_in_middle_of_page() ? Alignment::Center : Alignment::Right;
   if (finder_.is_page_number(line_) || is_ticked_in_middle() || fills_border())
     return Alignment::Center;
   if (begins_on_purpose()) return at_left_;
@@ -204,6 +208,10 @@ bool ParagraphFinder::SingleLine::fills_border() const {
   constexpr double longest_word = 10;
   return std::max(std::abs(before_), std::abs(behind_)) < 0.1 * line_.size &&
          width() < longest_word * line_.size && !finder_.begins_column(line_);
+}
+
+bool ParagraphFinder::SingleLine::is_in_middle_of_page() const {
+  return std::abs(off_middle_of_page()) < 0.02 * line_.size;
 }
 
 bool ParagraphFinder::SingleLine::begins_on_purpose() const {
@@ -450,6 +458,7 @@ bool ParagraphFinder::SingleLine::has_middle_by_accident() const {
 }
 
 bool ParagraphFinder::SingleLine::ends_by_accident() const {
+  if (finder_.begins_paragraph(line_)) return true;
   // Words of a program do, and several have cells of their own.
   if (rights_.sum() > 0 && rights_.sum() >= centres_.sum() && is_typewriter_ && !is_value(line_) &&
       (rights_.next <= one_neighbour || line_.text.contains(U' ')))

@@ -188,9 +188,10 @@ bool ParagraphFinder::is_indented_code(const Line& line) const {
   constexpr double around = 6;
   const auto number = static_cast<size_t>(&line - lines_.data());
   if (!entries_[number].is_typewriter || cells_[number]) return false;
-  // But not what stands in the middle of its cell.
+  // But not what stands in the middle of its cell, or of a box with round corners.
   const auto [start, end] = cell_of(line);
-  if (std::abs(start + end - line.left - line.right) < 0.1 * line.size) return false;
+  if (std::abs(start + end - line.left - line.right) < 0.1 * line.size || is_middle_of_shape(line))
+    return false;
   const double letter = page_.glyphs[line.glyphs[0]].width;
   return std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
     const Line& other = lines_[i];
@@ -230,6 +231,23 @@ bool ParagraphFinder::is_indented_from_column(const Line& line) const {
       lefts.push_back(other.left);
   }
   return common_edge(lefts, 0.05 * line.size).second >= several;
+}
+
+/// At the foot of a page or a column: the full lines above begin a little further left and end
+/// where it does.
+bool ParagraphFinder::begins_paragraph(const Line& line) const {
+  constexpr double around = 20, long_line = 15, least = 0.7, most = 3, exact = 0.05;
+  constexpr size_t several = 3;
+  if (line.right - line.left < long_line * line.size) return false;
+  std::vector<double> lefts;
+  for (const size_t i : near(line.base, line.base + around * line.size, 0)) {
+    const Line& other = lines_[i];
+    const double indent = (line.left - other.left) / line.size;
+    if (same_frame(line, other) && indent > least && indent < most &&
+        std::abs(other.right - line.right) < exact * line.size)
+      lefts.push_back(other.left);
+  }
+  return common_edge(lefts, exact * line.size).second >= several;
 }
 
 double ParagraphFinder::blank_behind(const Line& line) const {
@@ -612,6 +630,7 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
   const double near = 2.5 * line.size;
   double nearest = farthest * line.size;
   Alignment found = Alignment::Left;
+  bool is_below_axis = false;
   for (const Obstacle& obstacle : page_.obstacles) {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
     const pdf::Rect rule = content::bounds(turn, obstacle.box);
@@ -623,8 +642,15 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
     const bool is_own =
         rule.left > line.left + exact * line.size && rule.right < line.right + exact * line.size;
     if (rule.width() < shortest * line.size || rule.height() > rule.width() || is_own ||
-        rule.right < line.left || rule.left > line.right || distance >= nearest)
+        rule.right < line.left || rule.left > line.right)
       continue;
+    // The frame around all of a chart may be nearer than its axis.
+    constexpr double hardly = 0.01;
+    is_below_axis |=
+        distance < farthest * line.size && rule.bottom > line.base &&
+        line.left - rule.left > line.size &&
+        std::abs(rule.left + rule.right - line.left - line.right) < 2 * hardly * line.size;
+    if (distance >= nearest) continue;
     nearest = distance;
     const double before = line.left - rule.left, after = rule.right - line.right;
     const bool is_in_middle = std::abs(before - after) < 2 * exact * line.size;
@@ -635,7 +661,7 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
             : is_in_middle || is_middle_of_frame(line, rule.left, rule.right) ? Alignment::Center
                                                                               : Alignment::Left;
   }
-  return found;
+  return found == Alignment::Left && is_below_axis ? Alignment::Center : found;
 }
 
 /// As far from the right edge of the page as other texts begin from the left one.
