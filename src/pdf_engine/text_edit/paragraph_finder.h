@@ -246,6 +246,8 @@ class ParagraphFinder {
   bool stands_off_head(const Line& line, double highest) const;
   bool is_nearly_in_middle(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
+  bool is_middle_of_bars(const Line& line) const;
+  bool is_between_equal_rules(const Line& line) const;
   bool begins_page(const Line& line) const;
   bool has_number_at_right(const Line& line) const;
   bool is_item(const Line& line) const;

@@ -54,6 +54,7 @@ class ParagraphFinder::SingleLine {
   bool is_indented_sentence() const;
   bool is_name_below_greeting() const;
   bool is_amount() const;
+  bool is_in_middle_of_column() const;
   bool heads_page() const;
   bool is_behind_label() const;
   bool is_repeated_word() const;
@@ -165,7 +166,9 @@ Alignment ParagraphFinder::SingleLine::alignment() {
   weigh_middle();
   // A text far away begins or ends there by accident.
   constexpr int one_far_away = 2;
-  if (votes() <= one_far_away && finder_.is_middle_of_shape(line_)) return Alignment::Center;
+  if (votes() <= one_far_away &&
+      (finder_.is_middle_of_shape(line_) || finder_.is_between_equal_rules(line_)))
+    return Alignment::Center;
   is_weak_ = !is_centred_ && std::max(rights_.sum(), centres_.sum()) <= one_neighbour;
 
   const Alignment found = alignment_among_others();
@@ -186,6 +189,7 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
   if (begins_on_purpose()) return at_left_;
   if (is_number_ && finder_.has_unit_behind(line_)) return Alignment::Right;
   if (is_in_middle_of_mark() || finder_.is_in_even_row(line_, 4) ||
+      finder_.is_middle_of_bars(line_) ||
       (!finder_.begins_column(line_) && finder_.is_pointed_at(line_)))
     return Alignment::Center;
   if (is_number_ && finder_.is_before_mark(line_)) return Alignment::Right;
@@ -334,7 +338,8 @@ void ParagraphFinder::SingleLine::weigh_middle() {
 
 Alignment ParagraphFinder::SingleLine::alignment_among_others() const {
   if (is_amount()) return Alignment::Right;
-  if (fills_column_ || heads_page() || is_behind_label() || is_repeated_word() || begins_alone())
+  if ((fills_column_ && !is_in_middle_of_column()) || heads_page() || is_behind_label() ||
+      is_repeated_word() || begins_alone())
     return Alignment::Left;
   if (ends_with_figures() || ends_column_of_equals()) return Alignment::Right;
   if (is_title_below_rule()) return Alignment::Center;
@@ -371,6 +376,12 @@ bool ParagraphFinder::SingleLine::is_amount() const {
         before_ > much * std::max(behind_, line_.size))))
     return true;
   return has_twin_ && votes() == 0 && !is_centred_ && finder_.is_among_numbers_at_right(line_);
+}
+
+/// Another line there is as long as this one, but both are shorter than those around.
+bool ParagraphFinder::SingleLine::is_in_middle_of_column() const {
+  return is_in_middle_of_page() && lefts_.sum() + rights_.sum() == 0 && centres_.next > 0 &&
+         line_.left - column_left_ > 2 * line_.size && column_right_ - line_.right > 2 * line_.size;
 }
 
 /// A heading begins further left than all below it.

@@ -226,8 +226,10 @@ bool ParagraphFinder::is_indented_from_column(const Line& line) const {
     const Line& other = lines_[i];
     const double indent = (line.left - other.left) / line.size;
     const double off_centre = other.left + other.right - line.left - line.right;
+    // But not from the text below a large title.
     if (same_frame(line, other) && indent > least && indent < most &&
-        other.right - other.left > long_line * line.size && std::abs(off_centre) > 0.2 * line.size)
+        other.size > 0.85 * line.size && other.right - other.left > long_line * line.size &&
+        std::abs(off_centre) > 0.2 * line.size)
       lefts.push_back(other.left);
   }
   return common_edge(lefts, 0.05 * line.size).second >= several;
@@ -424,6 +426,59 @@ bool ParagraphFinder::is_middle_of_picture(const Line& line) const {
            std::abs(box.left + box.right - line.left - line.right) < 2 * exact * line.size &&
            std::max(below, above) > -0.5 * line.size &&
            std::max(below, above) < farthest * line.size;
+  });
+}
+
+/// The number above a bar code, or the name above a bar of colours.
+bool ParagraphFinder::is_middle_of_bars(const Line& line) const {
+  constexpr double farthest = 1.2, shortest = 2, exact = 0.06, clearly = 0.3, apart = 1;
+  constexpr size_t of_one_bar = 2, of_code = 12;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  std::vector<double> sides;
+  for (const Obstacle& obstacle : page_.obstacles) {
+    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
+    const pdf::Rect side = content::bounds(turn, obstacle.box);
+    const double below = line.base - side.top;
+    if (side.height() > shortest * line.size && side.width() < 0.5 * line.size && below > 0 &&
+        below < farthest * line.size)
+      sides.push_back((side.left + side.right) / 2);
+  }
+  std::ranges::sort(sides);
+  const double centre = (line.left + line.right) / 2;
+  for (size_t first = 0, next = 0; first < sides.size(); first = next) {
+    for (next = first + 1;
+         next < sides.size() && sides[next] - sides[next - 1] < apart * line.size;)
+      ++next;
+    const double left = sides[first], right = sides[next - 1];
+    const bool is_one_bar = right - left < line.right - line.left;
+    if (next - first >= (is_one_bar ? of_one_bar : of_code) && right - left > clearly * line.size &&
+        std::abs(left - line.left) > clearly * line.size &&
+        std::abs((left + right) / 2 - centre) < exact * line.size)
+      return true;
+  }
+  return false;
+}
+
+/// In a box with round ends.
+bool ParagraphFinder::is_between_equal_rules(const Line& line) const {
+  constexpr double highest = 2, exact = 0.03, slack = 0.5;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  std::vector<pdf::Rect> above, below;
+  for (const Obstacle& obstacle : page_.obstacles) {
+    if (obstacle.kind != Obstacle::Kind::Rule) continue;
+    const pdf::Rect rule = content::bounds(turn, obstacle.box);
+    if (rule.width() < rule.height() || line.left - rule.left < slack * line.size ||
+        std::abs(rule.left + rule.right - line.left - line.right) > 2 * exact * line.size)
+      continue;
+    if (rule.bottom > line.base && rule.bottom < line.base + highest * line.size)
+      above.push_back(rule);
+    if (rule.top < line.base && rule.top > line.base - highest * line.size) below.push_back(rule);
+  }
+  return std::ranges::any_of(above, [&](const pdf::Rect& upper) {
+    return std::ranges::any_of(below, [&](const pdf::Rect& lower) {
+      return std::abs(upper.left - lower.left) < slack &&
+             std::abs(upper.right - lower.right) < slack;
+    });
   });
 }
 

@@ -673,9 +673,12 @@ TEST_F(EditPage, SingleLinesKeepTheirPlace) {
       {"the name of an axis, near the frame around all of it",
        "BT /F 10 Tf 186.94 300 Td (Years) Tj ET 140 322 m 260 322 l S 60 293 m 290 293 l S",
        "Years", Alignment::Center},
-      {"in a box, and begins where another text does",
-       "BT /F 10 Tf 37 300 Td (Years) Tj 0 -90 Td (Months) Tj ET 28 296 46.1 14 re S", "Years",
+      {"above a bar of colours", "BT /F 10 Tf 180 300 Td (Years) Tj ET 189 230 8 66 re S", "Years",
        Alignment::Center},
+      {"in a box with round ends, and begins where another text does",
+       "BT /F 10 Tf 80 300 Td (Years) Tj 0 -90 Td (Months) Tj ET 43.06 312 m 143.06 312 l S 43.06 "
+       "294 m 143.06 294 l S",
+       "Years", Alignment::Center},
   };
   expect_alignments(cases);
   // A footer has room at its left, but none below.
