@@ -1449,7 +1449,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       room.is_in_middle_of_box() && set_label(rows, dropped, setting, room, stay_in_margin))
     return {};
   if (setting.alignment == Alignment::Center && !setting.anew) {
-    if (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting)) return {};
+    if (grow_each(rows, dropped, setting, stay_in_margin)) return {};
+    if (setting.is_page_title && grow_each(rows, dropped, setting, try_all)) return {};
+    if (stay_in_margin(setting)) return {};
     if (setting.lines > 1 && !setting.may_overlap && room.right_below_rule())
       return Err(LayoutError::NoRoom);
     if (grow_each(rows, dropped, setting, try_all)) return {};
@@ -1475,6 +1477,14 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       !setting.may_overlap && setting.lines == 2 &&
       grow_label(rows, dropped, setting, stay_in_margin))
     return {};
+  // At the head or the foot of a page it has room on the other side, but none below.
+  if (setting.alignment == Alignment::Left && setting.is_page_title && rows.size() == 1 &&
+      !setting.anew && !setting.may_overlap) {
+    if (grow_each(rows, dropped, setting, try_all)) return {};
+    Setting at_right = setting;
+    at_right.alignment = Alignment::Right;
+    if (grow_each(rows, dropped, at_right, stay_in_margin)) return {};
+  }
   // One by itself grows to the right rather than that its words come too close.
   if (setting.alignment == Alignment::Right && setting.lines == 1 && rows.size() == 1 &&
       !setting.anew && !setting.may_overlap &&
@@ -1555,7 +1565,10 @@ bool is_behind_marker(const Row& row, size_t word) {
   constexpr size_t longest = 4;
   if (word != 1 || row.words[0].text.empty() || row.words[0].text.size() > longest) return false;
   std::u32string_view text = row.words[0].text;
-  if (text.size() == 1) return is_bullet(text[0]) || !u_isalnum(static_cast<UChar32>(text[0]));
+  constexpr std::u32string_view signs_of_words = U"©®&§€$£";
+  if (text.size() == 1)
+    return is_bullet(text[0]) ||
+           (!u_isalnum(static_cast<UChar32>(text[0])) && !signs_of_words.contains(text[0]));
   if (is_bracketed(text)) return true;
   if (text.back() != U'.' && text.back() != U')') return false;
   text.remove_suffix(1);

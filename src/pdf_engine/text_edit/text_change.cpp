@@ -751,6 +751,27 @@ bool ends_header(const PageModel& model, const Line& line) {
          });
 }
 
+/// By itself above or below all other texts, and no part of them: no line of it goes on below.
+bool is_page_title(const PageModel& model, const Line& line, Alignment alignment) {
+  constexpr double apart = 2, farthest_left = 0.4, middle = 0.05, slack = 0.5;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect page = content::bounds(turn, model.page.area);
+  const bool is_in_middle =
+      alignment == Alignment::Center &&
+      std::abs(line.left + line.right - page.left - page.right) < 2 * middle * page.width();
+  if (!is_in_middle && line.left < page.left + farthest_left * page.width()) return false;
+  bool is_above = false, is_below = false;
+  for (const Line& other : model.lines()) {
+    if (&other == &line || other.hidden || (other.along - line.along).length() > 0.01) continue;
+    const double higher = (line.base - other.base) / line.size;
+    if (std::abs(higher) < slack) continue;
+    // Titles are larger than the text below them.
+    if (std::abs(higher) < apart || (higher > 0 && line.size > 1.3 * other.size)) return false;
+    (higher > 0 ? is_above : is_below) = true;
+  }
+  return is_above != is_below;
+}
+
 /// Where most lines behind the first begin. One may stand a little further in, as a name on a
 /// ground of its own does.
 double left_of_rest(const PageModel& model, const Paragraph& paragraph) {
@@ -1174,6 +1195,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       .lines = paragraph.lines.size(),
       .is_numbering = is_numbering(model, first),
       .ends_header = ends_header(model, first),
+      .is_page_title =
+          paragraph.lines.size() == 1 && is_page_title(model, first, paragraph.alignment),
       .has_edge = paragraph.has_edge,
       .wraps = edit.width || std::ranges::count(paragraph.ends_early, false) > 0,
       .is_program = first.cell > 0 || look.generic == pdf::fonts::GenericClass::Monospace,
