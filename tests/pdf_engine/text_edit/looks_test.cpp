@@ -13,6 +13,17 @@ TEST_F(EditPage, ALongerNumberInAnotherLookPushesItsTitle) {
   EXPECT_GT(title->x, std::prev(title)->right);
 }
 
+TEST_F(EditPage, SmallerDotsStandWhereTheOthersDo) {
+  open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  const auto row = need(texts->set({.new_text = text, .size = 6})).rows.at(0);
+  std::vector<float> dots;
+  for (const auto& drawn : row.drawn)
+    if (drawn.text == U"." && drawn.matrix[4] > 40) dots.push_back(drawn.matrix[4]);
+  ASSERT_GT(dots.size(), 12u) << "more of them, as the title is shorter";
+  for (const float x : dots) EXPECT_NEAR(std::remainder(x - 65, 5.56f), 0, 0.1);
+}
+
 TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
   open("BT /F 10 Tf 20 300 Td 1 0 0 rg (ab) Tj 0 g (cd) Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "abcd", {.new_text = "abcd", .bold = true}}), "");
