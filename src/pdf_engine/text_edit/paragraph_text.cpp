@@ -1158,8 +1158,10 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
         if (glyph == nothing || page_.glyphs[glyph].text.empty() ||
             page_.glyphs[glyph].text.size() > longest_ligature)
           continue;
+        // The accent of a capital may be drawn by itself.
         while (next < end && text_.sources[next].glyph != nothing &&
-               page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown)
+               (page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown ||
+                u_charType(static_cast<UChar32>(text_.text[next])) == U_NON_SPACING_MARK))
           ++next;
         Change& same = all.emplace_back(Change{.start = start,
                                                .end = next,

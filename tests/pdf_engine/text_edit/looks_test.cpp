@@ -24,6 +24,14 @@ TEST_F(EditPage, SmallerDotsStandWhereTheOthersDo) {
   for (const float x : dots) EXPECT_NEAR(std::remainder(x - 65, 5.56f), 0, 0.1);
 }
 
+TEST_F(EditPage, AccentsThatAreDrawnByThemselvesGoWithTheirLetter) {
+  open("BT /F 10 Tf 20 300 Td (CAF) Tj 21.67 2 Td <b4> Tj -1.67 -2 Td (E here) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  for (const TextWish& wish :
+       {TextWish{.new_text = text, .size = 16}, TextWish{.new_text = text, .bold = true}})
+    EXPECT_EQ(need(texts->set(wish)).rows.at(0).drawn.at(3).text, U"\u00c9");
+}
+
 TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
   open("BT /F 10 Tf 20 300 Td 1 0 0 rg (ab) Tj 0 g (cd) Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "abcd", {.new_text = "abcd", .bold = true}}), "");
