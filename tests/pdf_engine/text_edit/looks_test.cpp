@@ -32,6 +32,12 @@ TEST_F(EditPage, AccentsThatAreDrawnByThemselvesGoWithTheirLetter) {
     EXPECT_EQ(need(texts->set(wish)).rows.at(0).drawn.at(3).text, U"\u00c9");
 }
 
+TEST_F(EditPage, LargerWordsKeepOffTheNextText) {
+  open("BT /F 10 Tf 20 300 Td (a cell) Tj 40 0 Td (the next cell) Tj ET");
+  EXPECT_TRUE(texts->set({.new_text = "a cell", .size = 14}));
+  EXPECT_FALSE(texts->set({.new_text = "a cell", .size = 16})) << "they would be one text";
+}
+
 TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
   open("BT /F 10 Tf 20 300 Td 1 0 0 rg (ab) Tj 0 g (cd) Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "abcd", {.new_text = "abcd", .bold = true}}), "");
