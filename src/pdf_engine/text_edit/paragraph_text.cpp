@@ -1144,9 +1144,15 @@ bool RowBuilder::replaces_squares(const Change& change, const Anchor& anchor) {
   return false;
 }
 
+/// An accent, which lies over the letter before it.
+static bool is_mark(char32_t character) {
+  return u_charType(static_cast<UChar32>(character)) == U_NON_SPACING_MARK;
+}
+
 std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
   changes = around_figures(whole_passages(std::move(changes)));
   if (!style_.is_plain()) {
+    using pdf::fonts::ComposedText;
     // Every word is written anew, in pieces that looked alike.
     std::vector<Change> all;
     size_t next = 0;
@@ -1161,7 +1167,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
         // The accent of a capital may be drawn by itself.
         while (next < end && text_.sources[next].glyph != nothing &&
                (page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown ||
-                u_charType(static_cast<UChar32>(text_.text[next])) == U_NON_SPACING_MARK))
+                ComposedText::of(text_.text.substr(next - 1, 2)).letters.size() == 1))
           ++next;
         Change& same = all.emplace_back(Change{.start = start,
                                                .end = next,
@@ -1169,10 +1175,10 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
                                                .is_old = true});
         // Bullets come from fonts of signs.
         const size_t shown = page_.glyphs[glyph].shown;
-        same.keeps_font = (same.text.size() == 1 && is_bullet(same.text[0])) ||
-                          letters_.says_other_letters(*page_.shown[shown].state.font) ||
-                          !has_letters(page_.shown[shown]) ||
-                          !letters_.word(same.text, shown, style_);
+        same.keeps_font =
+            (same.text.size() == 1 && (is_bullet(same.text[0]) || is_mark(same.text[0]))) ||
+            letters_.says_other_letters(*page_.shown[shown].state.font) ||
+            !has_letters(page_.shown[shown]) || !letters_.word(same.text, shown, style_);
       }
     };
     for (Change& change : changes) {
@@ -1840,7 +1846,9 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
   if (!fresh) return false;
   for (size_t i = 0; same_as != nothing && !style.changes_font() && i < fresh->size(); ++i)
     if (const size_t glyph = text_.sources[same_as + composed.starts[i]].glyph;
-        glyph != nothing && page_.glyphs[glyph].text == std::u32string{(*fresh)[i].character})
+        glyph != nothing && (page_.glyphs[glyph].text == std::u32string{(*fresh)[i].character} ||
+                             // An accent that no letter takes in is a sign of its own there.
+                             is_mark((*fresh)[i].character)))
       (*fresh)[i] = letters_.same(glyph, style);
   if (blank_follows)
     if (auto blank = letters_.word(U" ", anchor.shown, style);

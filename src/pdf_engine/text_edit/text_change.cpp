@@ -674,15 +674,15 @@ void add_dots_behind(Row& row, const NewLetter& dot, double step) {
 /// In another size or font, too, dots stand below those of the line above.
 void keep_places_of_dots(Row& row, const PageText& page, const Line& line, const Room& room) {
   constexpr size_t fewest = 3;
-  std::vector<double> old;
+  // The title may have some of its own: "...".
+  std::vector<double> old, run;
   for (const size_t glyph : line.glyphs) {
     if (page.glyphs[glyph].is_blank()) continue;
-    if (page.glyphs[glyph].text == U".") {
-      old.push_back(room.left_of(glyph));
-      continue;
-    }
-    if (old.size() >= fewest) break;
-    old.clear();
+    if (page.glyphs[glyph].text == U".")
+      run.push_back(room.left_of(glyph));
+    else
+      run.clear();
+    if (run.size() > old.size()) old = run;
   }
   const auto first = std::ranges::find_if(row.words, &Word::leader);
   if (old.size() < fewest || first == row.words.begin() || first == row.words.end() ||

@@ -30,6 +30,16 @@ TEST_F(EditPage, AccentsThatAreDrawnByThemselvesGoWithTheirLetter) {
   for (const TextWish& wish :
        {TextWish{.new_text = text, .size = 16}, TextWish{.new_text = text, .bold = true}})
     EXPECT_EQ(need(texts->set(wish)).rows.at(0).drawn.at(3).text, U"\u00c9");
+
+  // No letter takes in this one.
+  open("BT /F 10 Tf 20 300 Td (q) Tj 1.1 2 Td <88> Tj 4.5 -2 Td (s) Tj ET");
+  for (const TextWish& wish : {TextWish{.new_text = texts->texts().at(0).text, .size = 20},
+                               TextWish{.new_text = texts->texts().at(0).text, .bold = true}}) {
+    const auto drawn = need(texts->set(wish)).rows.at(0).drawn;
+    EXPECT_EQ(drawn.at(1).text, U"\u02c6");
+    EXPECT_GT(drawn[1].matrix[4], drawn[0].matrix[4]);
+    EXPECT_GT(drawn.at(2).matrix[4], drawn[1].matrix[4] + 2);
+  }
 }
 
 TEST_F(EditPage, LargerWordsKeepOffTheNextText) {
