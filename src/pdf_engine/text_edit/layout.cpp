@@ -328,12 +328,25 @@ class Flow {
           room_.is_labelled(row.base, row.words.front().left))
         return true;
       if (row.changed && !setting_.anew && room_.breaks_bracket(row)) return true;
+      if (setting_.anew && grows_into_words(row)) return true;
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const double right = word.left + word.width;
                return !word.leader && (room_.is_taken(word.left, right, row.base) ||
                                        room_.is_outside(word.left, right, row.base));
              });
     });
+  }
+
+  /// In a wider look it would be one word with that of another text beside it.
+  bool grows_into_words(const Row& row) const {
+    constexpr double legible = 0.17;
+    if (row.index == nothing || row.words.empty()) return false;
+    const Word &first = row.words.front(), &last = row.words.back();
+    const size_t begin = first.letters.front().anchor, end = last.letters.back().anchor;
+    if (begin == nothing || end == nothing || first.leader || last.leader) return false;
+    const double left = first.left, right = last.left + last.width, gap = legible * setting_.size;
+    return (left < room_.left_of(begin) && room_.has_words(left - gap, left, row.base)) ||
+           (right > room_.right_of(end) && room_.has_words(right, right + gap, row.base));
   }
 
   /// Parts of a formula stay where they are when the letters beside them move.
