@@ -921,5 +921,25 @@ TEST(ParagraphText, KoreanWordsGoOnInTheNextLine) {
             U"문서에 실제 그림이 나오는 프로그램을 본다");
 }
 
+TEST_F(EditPage, ProseKeepsItsBlanksInTheFontOfAProgram) {
+  // The program's letters are spread over columns of one width.
+  std::string content = "BT /F 10 Tf ";
+  for (const auto& [x, y, spread, word] : {std::tuple{20, 340, 1.44, "while"},
+                                           {56, 340, 0.3, "more"},
+                                           {86, 340, 2.53, "will"},
+                                           {116, 340, 2.25, "mill"},
+                                           {146, 340, 2.81, "tell"},
+                                           {176, 340, 3.11, "still"},
+                                           {32, 328, 3.04, "little"},
+                                           {74, 328, 0.35, "number"},
+                                           {116, 328, 2.89, "title"},
+                                           {152, 328, 3.64, "fill"},
+                                           {182, 328, 2.33, "until"},
+                                           {218, 328, 1.55, "with"}})
+    content += fmt::format("{} Tc 1 0 0 1 {} {} Tm ({}) Tj ", spread, x, y, word);
+  open(content + "0 Tc 1 0 0 1 20 280 Tm [(It)-278(was)-278(a)-278(cold)-278(day)] TJ ET");
+  EXPECT_EQ(texts->texts().back().text, "It was a cold day");
+}
+
 }  // namespace
 }  // namespace pdf_editor::text_edit
