@@ -1,4 +1,5 @@
 #include "pdf_engine/text_edit/edit_page.h"
+#include "pdf_engine/text_edit/korean_words.h"
 #include "pdf_engine/text_edit/paragraph_text.h"
 
 namespace pdf_editor::text_edit {
@@ -915,6 +916,44 @@ TEST(ParagraphText, KoreanWordsGoOnInTheNextLine) {
   lines[0].text = U"새 리눅", lines[1].text = U"스 설치", lines[2].text = U"(리눅스)";
   for (Line& line : lines) line.sources.resize(line.text.size());
   EXPECT_EQ(ParagraphText::read(lines, paragraph).text, U"새 리눅스 설치 (리눅스)");
+  // Other pages tell how words begin and end.
+  const std::u32string others =
+      U"프로그램을 설치하는 사람은 먼저 문서를 읽는 것이 좋다 문서에 나오는 그림이 작으면 크게 볼 "
+      U"수 있고 글자를 바꾸는 방법도 실제 예제로 설명한다 설정을 바꾸면 프로그램이 다시 시작하는데 "
+      U"이때 저장하지 않은 내용은 사라진다 그러므로 자주 저장하는 습관이 필요하다 설명서를 모두 "
+      U"읽은 사람은 많지 않다";
+  lines[0].text = U"문서에 실제", lines[1].text = U"그림이 나오는 프로그",
+  lines[2].text = U"램을 본다";
+  for (Line& line : lines) line.sources.resize(line.text.size());
+  find_divided_korean(lines, {paragraph}, [&] {
+    Words words;
+    Line line;
+    line.text = others;
+    add_words({line}, words);
+    return words;
+  });
+  EXPECT_EQ(ParagraphText::read(lines, paragraph).text,
+            U"문서에 실제 그림이 나오는 프로그램을 본다");
+}
+
+TEST_F(EditPage, ProseKeepsItsBlanksInTheFontOfAProgram) {
+  // The program's letters are spread over columns of one width.
+  std::string content = "BT /F 10 Tf ";
+  for (const auto& [x, y, spread, word] : {std::tuple{20, 340, 1.44, "while"},
+                                           {56, 340, 0.3, "more"},
+                                           {86, 340, 2.53, "will"},
+                                           {116, 340, 2.25, "mill"},
+                                           {146, 340, 2.81, "tell"},
+                                           {176, 340, 3.11, "still"},
+                                           {32, 328, 3.04, "little"},
+                                           {74, 328, 0.35, "number"},
+                                           {116, 328, 2.89, "title"},
+                                           {152, 328, 3.64, "fill"},
+                                           {182, 328, 2.33, "until"},
+                                           {218, 328, 1.55, "with"}})
+    content += fmt::format("{} Tc 1 0 0 1 {} {} Tm ({}) Tj ", spread, x, y, word);
+  open(content + "0 Tc 1 0 0 1 20 280 Tm [(It)-278(was)-278(a)-278(cold)-278(day)] TJ ET");
+  EXPECT_EQ(texts->texts().back().text, "It was a cold day");
 }
 
 }  // namespace
