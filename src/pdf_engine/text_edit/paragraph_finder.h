@@ -221,6 +221,7 @@ class ParagraphFinder {
   bool begins_example(const Line& line, const Line& next, const Paragraph& paragraph) const;
   bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
   bool stand_behind_labels(const Line& line, const Line& next) const;
+  bool stand_behind_arrows(const Line& line, const Line& next) const;
   bool begins_reference(const Line& line, const Line& next) const;
   bool differ_in_colour(const Line& a, const Line& b) const;
   static bool ends_openly(std::u32string_view text);

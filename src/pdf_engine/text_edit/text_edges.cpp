@@ -1335,6 +1335,24 @@ bool ParagraphFinder::stand_behind_labels(const Line& line, const Line& next) co
          is_short(*below);
 }
 
+/// Or behind other short lines, both at one place, as in the key of a chart.
+bool ParagraphFinder::stand_behind_arrows(const Line& line, const Line& next) const {
+  constexpr double shortest = 0.4, longest = 4, thickest = 0.3, farthest = 2.5, exact = 0.1;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const auto arrow_before = [&](const Line& it) -> double {
+    for (const Obstacle& obstacle : page_.obstacles) {
+      const pdf::Rect rule = content::bounds(turn, obstacle.box);
+      if (obstacle.kind == Obstacle::Kind::Rule && rule.width() > shortest * it.size &&
+          rule.width() < longest * it.size && rule.height() < thickest * it.size &&
+          rule.right < it.left && rule.right > it.left - farthest * it.size &&
+          rule.bottom > it.base && rule.top < it.base + it.size)
+        return rule.left;
+    }
+    return INFINITY;
+  };
+  return std::abs(arrow_before(line) - arrow_before(next)) < exact * line.size;
+}
+
 /// Each has one colour for all of its letters.
 bool ParagraphFinder::differ_in_colour(const Line& a, const Line& b) const {
   const auto colour = [&](size_t glyph) -> const std::string& {
@@ -1453,9 +1471,9 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (begins_sentence(next.text) && !line.text.ends_with(U',') && differ_in_colour(line, next))
     return true;
   if (paragraph.lines.size() == 2 && begins_reference(line, next)) return true;
-  if (is_vague && stand_behind_labels(line, next)) return true;
+  if (is_vague && (stand_behind_labels(line, next) || stand_behind_arrows(line, next))) return true;
   // "Draw an axis" above "Draw several axes", and "Phone: 123" in the middle below an address.
-  constexpr double longest_entry = 15;
+  constexpr double longest_entry = 22;
   const std::u32string_view first_word = std::u32string_view(next.text).substr(0, word + 1);
   if (is_vague && begins_sentence(next.text) && !ends_openly(line.text) &&
       ((first_word.size() > 2 && first_word.ends_with(U' ') && line.text.starts_with(first_word) &&

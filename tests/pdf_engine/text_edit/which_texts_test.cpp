@@ -320,6 +320,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "T* "
        "(c : matrix) Tj ET",
        "b : second matrix of it"},
+      {"the key of a chart, behind its arrows",
+       "10 303 m 16 303 l S 10 289 m 16 289 l S BT /F 10 Tf 14 TL 28 300 Td (calls of the houses) "
+       "Tj T* (garden data) Tj ET",
+       "calls of the houses\ngarden data"},
       {"an address at the right",
        "BT /F 10 Tf 185.5 300 Td (Houses and Gardens) Tj -18.3 -12 Td (Care of Mr Arthur Garden) "
        "Tj 38.9 -12 Td (4, Garden Street) Tj 26.1 -12 Td (1020 Wien) Tj ET",
