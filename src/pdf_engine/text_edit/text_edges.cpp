@@ -373,7 +373,9 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
     // A heading above it, or an item, leaves more room than any full line.
     constexpr double much = 3;
     const auto is_short = [&](const Line& line, const Line& next) {
-      return line.right + width_of_first_word(next) + much * line.size < longest;
+      return (begins_sentence(next.text) || stops.contains(line.text.back()) ||
+              line.text.ends_with(U';')) &&
+             line.right + width_of_first_word(next) + much * line.size < longest;
     };
     for (size_t i = 0; i + 1 < count; ++i)
       if (const Line& line = lines_[paragraph.lines[i]];
