@@ -412,7 +412,7 @@ void Room::add_text(const Line& line) {
 
 /// The label of a row stands in the middle beside two lines: what lies between them is not free.
 void Room::add_white_between_lines() {
-  constexpr double farthest = 2.6, exact = 0.05;
+  constexpr double farthest = 2.6, exact = 0.05, own_row = 1.1;
   if (paragraph_.lines.size() > 1) return;
   const Line& own = lines_[paragraph_.lines[0]];
   const auto is_beside = [&](const Line& line) {
@@ -426,7 +426,9 @@ void Room::add_white_between_lines() {
       if (lower.base < own.base - exact * size_ && is_beside(lower) &&
           std::abs(lower.left - upper.left) < exact * size_ &&
           std::abs(lower.size - upper.size) < exact * size_ &&
-          upper.base - lower.base < farthest * upper.size)
+          upper.base - lower.base < farthest * upper.size &&
+          // A term has a row of its own, between two explanations.
+          std::min(upper.base - own.base, own.base - lower.base) < own_row * size_)
         boxes_.push_back({{upper.left, lower.base, std::min(upper.right, lower.right), upper.base},
                           0.6 * size_});
   }

@@ -475,7 +475,6 @@ TEST_F(EditPage, ATextThatIsChangedBackStandsWhereItStood) {
     };
     const auto change = [&](std::string_view from, std::string_view to) {
       const auto text = std::ranges::find(texts->texts(), from, &EditablePage::Text::text);
-      if (text == texts->texts().end()) return std::string("there is no such text");
       const auto number = static_cast<size_t>(text - texts->texts().begin());
       return apply(
           ChangeText{key(), std::string(from), {.text = number, .new_text = std::string(to)}});
@@ -685,6 +684,16 @@ TEST_F(EditPage, SingleLinesKeepTheirPlace) {
   open(above + "BT /F 10 Tf 170 30 Td (Old Garden House) Tj ET");
   EXPECT_EQ(places("Old Garden House", "Very Old Garden House in May"),
             "114 Very 138 Old 156 Garden 192 House 224 in 234 May");
+  // With the number of the page beside it, it takes no second row.
+  open(above + "BT /F 10 Tf 20 370 Td (12) Tj 80 0 Td (Old Garden House) Tj ET");
+  EXPECT_EQ(rows({.text = 1, .new_text = "Old Garden House and all of it"}).size(), 1u);
+  EXPECT_FALSE(
+      texts->set({.text = 1, .new_text = "Old Garden House and all that is old around the house"}));
+  // A term stands in a row of its own, not beside the explanations above and below.
+  open(
+      "BT /F 10 Tf 50 300 Td (All of the house) Tj -30 -12.5 Td (Years) Tj 30 -12.5 Td (All of the "
+      "garden) Tj ET");
+  EXPECT_EQ(places("Years", "Years of"), "20 Years 49 of");
   // A number may come as close to its title as others do.
   open("BT /F 10 Tf 20 300 Td (8) Tj 15 0 Td (Garden) Tj -15 -14 Td (9) Tj 15 0 Td (House) Tj ET");
   EXPECT_EQ(places("9", "10"), "20 10");
