@@ -219,6 +219,10 @@ class ParagraphFinder {
   bool are_two_titles(const Line& line, const Line& next) const;
   bool begins_example(const Line& line, const Line& next, const Paragraph& paragraph) const;
   bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
+  bool differ_in_colour(const Line& a, const Line& b) const;
+  static bool ends_openly(std::u32string_view text);
+  bool begins_below_room(const Line& line, const Line& next, Alignment alignment,
+                         double needed) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_line_alignment.cpp asks the questions that single_lines.cpp answers

@@ -354,7 +354,7 @@ std::vector<pdf::Rect> Room::large_letters(const Line& line) const {
     if (const double size = page_.shown[page_.glyphs[glyph].shown].size; size > large * line.size) {
       Line letter = line;
       letter.left = text_edit::left_of(page_, line, glyph);
-      letter.right = right_of(page_, line, glyph);
+      letter.right = text_edit::right_of(page_, line, glyph);
       letter.size = with_signs * size;
       boxes.push_back(content::bounds(turn_, letter.box()));
     }
@@ -1078,6 +1078,10 @@ double Room::left_of(size_t glyph) const {
   return dot({turn_.a, turn_.c}, page_.glyphs[glyph].origin);
 }
 
+double Room::right_of(size_t glyph) const {
+  return left_of(glyph) + page_.glyphs[glyph].width;
+}
+
 double Room::base_of(size_t glyph) const {
   return dot({turn_.b, turn_.d}, page_.glyphs[glyph].origin);
 }
@@ -1295,6 +1299,24 @@ bool Room::holds(size_t glyph) const {
     return distance > nearest * size_ && distance < farthest * size_ &&
            box.box.left < right - slack * size_ && box.box.right > left + slack * size_;
   });
+}
+
+bool Room::has_words(double left, double right, double base) const {
+  for (size_t i = 0; i < lines_.size(); ++i) {
+    const Line& line = lines_[i];
+    if (line.hidden || is_watermark(line) ||
+        !meet(content::bounds(turn_, line.box()), {left, base, right, base + 0.5 * size_}, 0) ||
+        std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
+      continue;
+    // A minus may touch its number.
+    for (const size_t glyph : line.glyphs)
+      if (const std::u32string& text = page_.glyphs[glyph].text;
+          left_of(glyph) < right && right_of(glyph) > left &&
+          std::abs(base_of(glyph) - base) < 0.5 * size_ &&
+          (text.size() != 1 || u_charType(static_cast<UChar32>(text[0])) != U_MATH_SYMBOL))
+        return true;
+  }
+  return false;
 }
 
 bool Room::is_followed(double base, double right) const {

@@ -45,6 +45,20 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
   }
 }
 
+TEST_F(EditPage, WideGapsOfFullLinesMakeRoomForTheNextWords) {
+  // Those of the second line are twice as wide as a blank.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.597 Tw (It was a bright cold day in April, and all) Tj T* "
+      "3.602 Tw (the clocks were old and were striking) Tj T* 0.751 Tw (at thirteen for all of the "
+      "houses around it,) Tj T* 0 Tw (and nobody knew it.) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.erase(text.find("and were "), 9);
+  EXPECT_THAT(rows({.new_text = text}),
+              ElementsAre("20 100 It was a bright cold day in April, and all ",
+                          "20 112 the clocks were old striking at thirteen for ",
+                          "20 124 all of the houses around it, and nobody ", "20 136 knew it."));
+}
+
 TEST_F(EditPage, RowsBeginAtTheLeftWhenTheirFirstWordHasGone) {
   // "He" would nearly have fitted behind "thirteen."
   open(
