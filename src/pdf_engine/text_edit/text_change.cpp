@@ -808,14 +808,15 @@ bool is_beside_page_number(const PageModel& model, const Line& line) {
 
 /// By itself above or below all other texts, and no part of them: no line of it goes on below.
 bool is_page_title(const PageModel& model, const Line& line, Alignment alignment) {
-  constexpr double apart = 2, farthest_left = 0.4, middle = 0.05, slack = 0.5;
+  constexpr double farthest_left = 0.4, middle = 0.05, slack = 0.5;
+  const bool is_numbered = is_beside_page_number(model, line);
+  const double apart = is_numbered ? 1.5 : 2;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect page = content::bounds(turn, model.page.area);
   const bool is_in_middle =
       alignment == Alignment::Center &&
       std::abs(line.left + line.right - page.left - page.right) < 2 * middle * page.width();
-  if (!is_in_middle && !is_beside_page_number(model, line) &&
-      line.left < page.left + farthest_left * page.width())
+  if (!is_in_middle && !is_numbered && line.left < page.left + farthest_left * page.width())
     return false;
   bool is_above = false, is_below = false;
   for (const Line& other : model.lines()) {
@@ -1400,6 +1401,9 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (is_empty)
     set.rows.clear();
   else if (!set_rows(set.rows, setting, room, set.dropped))
+    return Err(EngineError(Kind::TextWouldMoveOthers));
+  // The rest of a formula stands behind it.
+  if (keeps_place && setting.lines == 1 && text.text.ends_with(U'=') && set.rows.size() > 1)
     return Err(EngineError(Kind::TextWouldMoveOthers));
   if (keeps_place && setting.is_page_title && leaves_header(model, first, set.rows))
     return Err(EngineError(Kind::TextWouldMoveOthers));
