@@ -391,10 +391,10 @@ bool Room::reads_alone(const Line& line) const {
 void Room::add_text(const Line& line) {
   if (is_watermark(line)) return;
   const Line& first = lines_[paragraph_.lines[0]];
-  // "9  Garden" becomes "10 Garden".
+  // "9  Garden" becomes "10 Garden", also in front of dots.
   const bool is_number_of_words = paragraph_.lines.size() == 1 && is_figure(first) &&
-                                  !is_figure(line) && is_letter(line.text[0]) &&
-                                  line.left > first.right &&
+                                  line.text.size() > 1 && is_letter(line.text[0]) &&
+                                  is_letter(line.text[1]) && line.left > first.right &&
                                   std::abs(line.base - first.base) < 0.1 * size_;
   const double distance = (is_number_of_words ? 0.4 : 0.6) * size_;
   std::optional<double> base;

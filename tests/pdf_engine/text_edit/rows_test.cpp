@@ -708,8 +708,17 @@ TEST_F(EditPage, SingleLinesKeepTheirPlace) {
       "BT /F 10 Tf 50 300 Td (All of the house) Tj -30 -12.5 Td (Years) Tj 30 -12.5 Td (All of the "
       "garden) Tj ET");
   EXPECT_EQ(places("Years", "Years of"), "20 Years 49 of");
+  // A title that is wider than the text below it goes over both its edges.
+  open(
+      "BT /F 10 Tf 70 300 Td 12 TL (It was a bright cold day in April and) Tj T* (the clocks were "
+      "striking thirteen in it) Tj T* (and in all of the houses around them) Tj T* (as it was a "
+      "cold day and a bright one) Tj ET BT /F 14 Tf 106.1 315 Td (Garden House) Tj ET");
+  EXPECT_EQ(places("Garden House", "An Old Garden House in May"),
+            "60 An 81 Old 107 Garden 157 House 202 in 217 May");
   // A number may come as close to its title as others do.
-  open("BT /F 10 Tf 20 300 Td (8) Tj 15 0 Td (Garden) Tj -15 -14 Td (9) Tj 15 0 Td (House) Tj ET");
+  open(
+      "BT /F 10 Tf 20 300 Td (8) Tj 15 0 Td (Garden) Tj -15 -14 Td (9) Tj 15 0 Td (House . . . . . "
+      ". . .) Tj ET");
   EXPECT_EQ(places("9", "10"), "20 10");
   // "©" is no bullet: a second row begins below it.
   open("BT /F 10 Tf 20 300 Td (\\251 2027 Old Garden House and all that stands around it) Tj ET");
