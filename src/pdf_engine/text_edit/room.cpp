@@ -396,7 +396,7 @@ void Room::add_text(const Line& line) {
                                   line.text.size() > 1 && is_letter(line.text[0]) &&
                                   is_letter(line.text[1]) && line.left > first.right &&
                                   std::abs(line.base - first.base) < 0.1 * size_;
-  const double distance = (is_number_of_words ? 0.4 : 0.6) * size_;
+  const double distance = (is_number_of_words ? 0.3 : 0.6) * size_;
   std::optional<double> base;
   if (std::abs(dot(line.along, first.along)) > 0.99) base = dot(line.up, first.up) * line.base;
   const bool hangs = line.glyphs.size() == 1 && is_sign(page_, line.glyphs[0]) &&
