@@ -412,7 +412,7 @@ void Room::add_text(const Line& line) {
 
 /// The label of a row stands in the middle beside two lines: what lies between them is not free.
 void Room::add_white_between_lines() {
-  constexpr double farthest = 2.6, exact = 0.05, own_row = 1.1;
+  constexpr double farthest = 2.6, exact = 0.05, own_row = 0.95;
   if (paragraph_.lines.size() > 1) return;
   const Line& own = lines_[paragraph_.lines[0]];
   const auto is_beside = [&](const Line& line) {

@@ -705,7 +705,7 @@ TEST_F(EditPage, SingleLinesKeepTheirPlace) {
       texts->set({.text = 1, .new_text = "Old Garden House and all that is old around the house"}));
   // A term stands in a row of its own, not beside the explanations above and below.
   open(
-      "BT /F 10 Tf 50 300 Td (All of the house) Tj -30 -12.5 Td (Years) Tj 30 -12.5 Td (All of the "
+      "BT /F 10 Tf 50 300 Td (All of the house) Tj -30 -10 Td (Years) Tj 30 -10 Td (All of the "
       "garden) Tj ET");
   EXPECT_EQ(places("Years", "Years of"), "20 Years 49 of");
   // A title that is wider than the text below it goes over both its edges.
