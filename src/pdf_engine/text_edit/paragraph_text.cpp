@@ -1141,9 +1141,15 @@ bool RowBuilder::replaces_squares(const Change& change, const Anchor& anchor) {
   return false;
 }
 
+/// An accent, which lies over the letter before it.
+static bool is_mark(char32_t character) {
+  return u_charType(static_cast<UChar32>(character)) == U_NON_SPACING_MARK;
+}
+
 std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
   changes = around_figures(whole_passages(std::move(changes)));
   if (!style_.is_plain()) {
+    using pdf::fonts::ComposedText;
     // Every word is written anew, in pieces that looked alike.
     std::vector<Change> all;
     size_t next = 0;
@@ -1155,8 +1161,10 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
         if (glyph == nothing || page_.glyphs[glyph].text.empty() ||
             page_.glyphs[glyph].text.size() > longest_ligature)
           continue;
+        // The accent of a capital may be drawn by itself.
         while (next < end && text_.sources[next].glyph != nothing &&
-               page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown)
+               (page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown ||
+                ComposedText::of(text_.text.substr(next - 1, 2)).letters.size() == 1))
           ++next;
         Change& same = all.emplace_back(Change{.start = start,
                                                .end = next,
@@ -1164,10 +1172,10 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
                                                .is_old = true});
         // Bullets come from fonts of signs.
         const size_t shown = page_.glyphs[glyph].shown;
-        same.keeps_font = (same.text.size() == 1 && is_bullet(same.text[0])) ||
-                          letters_.says_other_letters(*page_.shown[shown].state.font) ||
-                          !has_letters(page_.shown[shown]) ||
-                          !letters_.word(same.text, shown, style_);
+        same.keeps_font =
+            (same.text.size() == 1 && (is_bullet(same.text[0]) || is_mark(same.text[0]))) ||
+            letters_.says_other_letters(*page_.shown[shown].state.font) ||
+            !has_letters(page_.shown[shown]) || !letters_.word(same.text, shown, style_);
       }
     };
     for (Change& change : changes) {
@@ -1835,7 +1843,9 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
   if (!fresh) return false;
   for (size_t i = 0; same_as != nothing && !style.changes_font() && i < fresh->size(); ++i)
     if (const size_t glyph = text_.sources[same_as + composed.starts[i]].glyph;
-        glyph != nothing && page_.glyphs[glyph].text == std::u32string{(*fresh)[i].character})
+        glyph != nothing && (page_.glyphs[glyph].text == std::u32string{(*fresh)[i].character} ||
+                             // An accent that no letter takes in is a sign of its own there.
+                             is_mark((*fresh)[i].character)))
       (*fresh)[i] = letters_.same(glyph, style);
   if (blank_follows)
     if (auto blank = letters_.word(U" ", anchor.shown, style);
