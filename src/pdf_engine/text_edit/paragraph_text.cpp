@@ -674,10 +674,21 @@ void RowBuilder::keep_other_looks(Change& change) const {
          text_.text[change.end - 1 - tail] == change.text[change.text.size() - 1 - tail])
     ++tail;
   size_t core = change.start + head;
+  // The first letter of the item that begins with this bullet.
+  const auto item_of = [&](size_t bullet) {
+    if (!stands_for_itself(bullet) || (bullet > 0 && text_.text[bullet - 1] != U'\n'))
+      return nothing;
+    for (size_t i = bullet + 1; i < text_.text.size() && text_.text[i] != U'\n'; ++i)
+      if (has_look(i) && u_isalnum(static_cast<UChar32>(text_.text[i])) != 0) return i;
+    return nothing;
+  };
+  const size_t item = length == 1 && head == 1 ? item_of(change.start) : nothing;
   if (core == change.end - tail) {
     // New words behind a raised figure: "1." becomes "1 and more."
     if (core > 0 && has_look(core - 1) && head < change.text.size() && is_blank(change.text[head]))
       core = body_letter(core - 1);
+    else if (item != nothing)  // letters typed right behind the bullet look like the item
+      return change.text.erase(0, head), change.start = change.end, void(change.like = item);
     else if (head > 0)
       core = letter_before(core - 1);
     else if (tail == length && stands_for_itself(change.start))
@@ -739,8 +750,10 @@ bool RowBuilder::has_letters(const ShownText& shown) const {
 
 /// A sign of another font, which may be an arrow where the text says "!".
 bool RowBuilder::stands_for_itself(size_t sign) const {
-  return sign < text_.sources.size() && text_.sources[sign].glyph != nothing &&
-         !u_isalnum(static_cast<UChar32>(text_.text[sign])) &&
+  if (sign >= text_.sources.size() || text_.sources[sign].glyph == nothing) return false;
+  const auto c = static_cast<UChar32>(text_.text[sign]);
+  // "ˆ" counts as a letter.
+  return (u_isalnum(c) == 0 || u_charType(c) == U_MODIFIER_LETTER) &&
          std::get<0>(look_of(sign)) != std::get<0>(usual_look());
 }
 

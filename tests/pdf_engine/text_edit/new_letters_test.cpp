@@ -124,6 +124,13 @@ TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
   }
 }
 
+TEST_F(EditPage, BulletsStayWhenLettersAreTypedRightBehindThem) {
+  open("BT /F 10 Tf 20 300 Td (\\210) Tj /M 10 Tf 10 0 Td (name) Tj ET");
+  const auto drawn = need(texts->set({.new_text = "ˆa name"})).rows.at(0).drawn;
+  EXPECT_TRUE(drawn.at(0).font);
+  EXPECT_EQ(drawn.at(1).look.generic, GenericClass::Monospace);
+}
+
 TEST_F(EditPage, NewWordsAreReadableWhateverTheFontSays) {
   open("BT /Y 10 Tf 20 300 Td (X) Tj ET");
   EXPECT_FALSE(need(texts->set({.new_text = "no"})).rows.at(0).drawn[0].font);

@@ -318,6 +318,7 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
               ::testing::HasSubstr("something\nand"));
   EXPECT_THAT(divided("some", "thing", "Nobody knows."), ::testing::HasSubstr("something\nand"));
   EXPECT_THAT(divided("d'an", "nees", "Nobody knows."), ::testing::HasSubstr("d'annees"));
+  EXPECT_THAT(divided("Schm", "idt", "Nobody knows."), ::testing::HasSubstr("Schmidt and"));
   EXPECT_THAT(divided("src:house", "rules", "The house is old."),
               ::testing::HasSubstr("house-rules"));
   EXPECT_THAT(divided("garden-im", "plements", "These are implements."),
