@@ -1435,6 +1435,8 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (is_vague && is_file(line.text) && is_file(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
+  // "void f(int x)" above "{ g(x);"
+  if (line.text.ends_with(U')') && next.text.starts_with(U"{ ")) return true;
   // "int main()" above "try": all of the next line would have fitted.
   const auto has_one_width = [&](const Line& it) {
     return entries_[static_cast<size_t>(&it - lines_.data())].has_one_width;
