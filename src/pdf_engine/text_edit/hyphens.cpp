@@ -274,6 +274,17 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     // "excitation-" and "contraction", where "excitation-transcription" stands as well.
     if (first.size() > shortest && known->contains(first + U'-')) return true;
     if (is_one_word(first, second)) return false;
+    // "modern Linux-" and "distributions": a name in a sentence, and a word that stands elsewhere.
+    const std::u32string_view before = line.text.substr(0, line.text.size() - name.size());
+    if (known->contains(U"the") && first.size() >= shortest && second.size() >= shortest_noun &&
+        u_isUUppercase(static_cast<UChar32>(name.front())) != 0 && before.size() > 1 &&
+        u_isULowercase(static_cast<UChar32>(before[before.size() - 2])) != 0 &&
+        known->contains(first)) {
+      if (!more) more = words_of_more_pages();
+      if (is_known(second) ||
+          (second.ends_with(U's') && is_known(second.substr(0, second.size() - 1))))
+        return told_by(*more).value_or(true);
+    }
     // Programs that leave the ends of lines ragged seldom divide words, nor do many others.
     if (is_ragged && first == U"non" && known->contains(second)) return true;
     if (!divides_words()) {

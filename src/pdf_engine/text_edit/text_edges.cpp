@@ -1089,6 +1089,23 @@ bool ParagraphFinder::begins_anew(const Line& line, const Line& next,
   });
 }
 
+/// "from  -4.9  to  2.8": several blanks, not behind a sentence, in a font whose letters are all
+/// equally wide.
+bool ParagraphFinder::has_typed_columns(const Line& line) const {
+  constexpr double exact = 0.05;
+  constexpr std::u32string_view stops = U".:;!?,";
+  bool has_several = false;
+  for (size_t i = 1; i + 1 < line.text.size(); ++i) {
+    if (line.sources[i] != nothing || line.sources[i - 1] == nothing) continue;
+    const double end = right_of(page_, line, line.sources[i - 1]);
+    const double blanks = (left_of(page_, line, line.sources[i + 1]) - end) /
+                          (end - left_of(page_, line, line.sources[i - 1]));
+    if (std::abs(blanks - std::round(blanks)) > exact) return false;
+    has_several |= blanks > 1.5 && !stops.contains(line.text[i - 1]);
+  }
+  return has_several;
+}
+
 /// Programs end their lines on purpose, however long the next one is.
 bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
   constexpr std::u32string_view signs = U"\\%#{}<@&$/|;";
@@ -1107,6 +1124,10 @@ bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
   if (upper.has_one_width && lower.has_one_width && quotes.contains(lines_[line].text[0]) &&
       lines_[above].text.back() == lines_[line].text[0] &&
       lines_[above].text[0] == lines_[line].text[0])
+    return true;
+  // Others end there where blanks were added to fill a column.
+  if (upper.is_typewriter && upper.has_one_width && lower.has_one_width &&
+      has_typed_columns(lines_[above]) && others_end_at(lines_[above].right, paragraph) == 0)
     return true;
   // Short lines hardly tell, but their font does.
   const bool is_same = upper.is_typewriter && lower.has_one_width && lower.font == upper.font;
