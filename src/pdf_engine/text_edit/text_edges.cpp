@@ -1493,7 +1493,8 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool is_remark =
       line.text.starts_with(U"// ") || (line.text.starts_with(U"//") && line.text.size() > 2 &&
                                         u_isUUppercase(static_cast<UChar32>(line.text[2])) != 0);
-  if (line.text.ends_with(U"*/") || (is_remark && !next.text.starts_with(U"//")) ||
+  if (line.text.ends_with(U"*/") || line.text.ends_with(U" *)") || line.text.ends_with(U" {") ||
+      (is_remark && !next.text.starts_with(U"//")) ||
       (is_in_brackets(line.text) && is_in_brackets(next.text)))
     return true;
   // "name - what it is"
@@ -1503,6 +1504,13 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return dash < longest && std::ranges::count(text.substr(0, dash), U' ') < 2;
   };
   if (is_vague && begins_with_dash(line.text) && begins_with_dash(next.text)) return true;
+  // "find(name : string)" in a font of its own, and below it what that does.
+  const auto main_font = [&](const Line& it) {
+    return entries_[static_cast<size_t>(&it - lines_.data())].font;
+  };
+  if (line.text.ends_with(U')') && main_font(line) != main_font(next) &&
+      font_of(line.glyphs.back()) != font_of(next.glyphs.front()) && begins_sentence(next.text))
+    return true;
   // No item goes on further out than it began.
   constexpr double out = 0.3;
   if (is_vague && has_marker(line) && next.left < line.left - out * line.size &&
@@ -1639,7 +1647,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   // "mail: " above "web: ", or "a : b" above "c : d"
   const auto begins_with_name = [](std::u32string_view text) {
     const size_t colon = text.find(U": "), blank = text.find(U' ');
-    return (colon > 1 && colon < blank) || (blank != text.npos && colon == blank + 1);
+    return (colon > 0 && colon < blank) || (blank != text.npos && colon == blank + 1);
   };
   const bool have_labels =
       (begins_with_name(line.text) && begins_with_name(next.text)) ||

@@ -846,6 +846,8 @@ TEST_F(EditPage, EntriesAndRemarksEndWithTheirLines) {
        "(\\(strike-one clock\\)) Tj"},
       {"what a program writes", "/M 8 Tf (Curve for scores from  -4.935784  to  2.888259) Tj",
        "(\\( can be plotted with plot\\(x\\) \\)) Tj"},
+      {"a remark in brackets", "(\\(* All of the house as a list *\\)) Tj", "(house of trees) Tj"},
+      {"short names", "(a: A house beside the first one) Tj", "(b: A house beside this) Tj"},
       {"an item above a sentence",
        "11 0 Td (2\\) striking only the clocks of the house) Tj -11 0 Td",
        "(The second way is better.) Tj"},
