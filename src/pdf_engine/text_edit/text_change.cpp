@@ -1251,7 +1251,14 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       (setting.alignment == Alignment::Left || setting.alignment == Alignment::Justify) &&
       (!setting.has_edge || setting.is_program) &&
       is_broken_by_hand(model, paragraph, setting.blank);
-  if (!setting.anew && !edit.may_overlap && are_two_by_themselves(model, paragraph, room)) {
+  // Ends of lines that were read apart from their beginnings: words can't flow around those.
+  const auto is_rest = [&](size_t i) {
+    const Line& line = model.lines()[i];
+    return room.touches_last(line.left, line.base);
+  };
+  if (!setting.anew && !edit.may_overlap &&
+      (are_two_by_themselves(model, paragraph, room) ||
+       std::any_of(paragraph.lines.begin() + 1, paragraph.lines.end(), is_rest))) {
     setting.wraps = false;
     for (Row& row : set.rows) row.ends_early = true;
   }
