@@ -352,12 +352,25 @@ class Flow {
           room_.is_labelled(row.base, row.words.front().left))
         return true;
       if (row.changed && !setting_.anew && room_.breaks_bracket(row)) return true;
+      if (setting_.anew && grows_into_words(row)) return true;
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const double right = word.left + word.width;
                return !word.leader && (room_.is_taken(word.left, right, row.base) ||
                                        room_.is_outside(word.left, right, row.base));
              });
     });
+  }
+
+  /// In a wider look it would be one word with that of another text beside it.
+  bool grows_into_words(const Row& row) const {
+    constexpr double legible = 0.17;
+    if (row.index == nothing || row.words.empty()) return false;
+    const Word &first = row.words.front(), &last = row.words.back();
+    const size_t begin = first.letters.front().anchor, end = last.letters.back().anchor;
+    if (begin == nothing || end == nothing || first.leader || last.leader) return false;
+    const double left = first.left, right = last.left + last.width, gap = legible * setting_.size;
+    return (left < room_.left_of(begin) && room_.has_words(left - gap, left, row.base)) ||
+           (right > room_.right_of(end) && room_.has_words(right, right + gap, row.base));
   }
 
   /// Parts of a formula stay where they are when the letters beside them move.
@@ -1538,7 +1551,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       room.is_in_middle_of_box() && set_label(rows, dropped, setting, room, stay_in_margin))
     return {};
   if (setting.alignment == Alignment::Center && !setting.anew) {
-    if (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting)) return {};
+    if (grow_each(rows, dropped, setting, stay_in_margin)) return {};
+    if (setting.is_page_title && grow_each(rows, dropped, setting, try_all)) return {};
+    if (stay_in_margin(setting)) return {};
     if (setting.lines > 1 && !setting.may_overlap && room.right_below_rule())
       return Err(LayoutError::NoRoom);
     if (grow_each(rows, dropped, setting, try_all)) return {};
@@ -1564,6 +1579,14 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       !setting.may_overlap && setting.lines == 2 &&
       grow_label(rows, dropped, setting, stay_in_margin))
     return {};
+  // At the head or the foot of a page it has room on the other side, but none below.
+  if (setting.alignment == Alignment::Left && setting.is_page_title && rows.size() == 1 &&
+      !setting.anew && !setting.may_overlap) {
+    if (grow_each(rows, dropped, setting, try_all)) return {};
+    Setting at_right = setting;
+    at_right.alignment = Alignment::Right;
+    if (grow_each(rows, dropped, at_right, stay_in_margin)) return {};
+  }
   // One by itself grows to the right rather than that its words come too close.
   if (setting.alignment == Alignment::Right && setting.lines == 1 && rows.size() == 1 &&
       !setting.anew && !setting.may_overlap &&
@@ -1647,7 +1670,10 @@ bool is_behind_marker(const Row& row, size_t word) {
   // "[Knuth86]" has its words in a column.
   if (is_bracketed(text) && row.words[1].tab) return true;
   if (text.size() > longest) return false;
-  if (text.size() == 1) return is_bullet(text[0]) || !u_isalnum(static_cast<UChar32>(text[0]));
+  constexpr std::u32string_view signs_of_words = U"©®&§€$£";
+  if (text.size() == 1)
+    return is_bullet(text[0]) ||
+           (!u_isalnum(static_cast<UChar32>(text[0])) && !signs_of_words.contains(text[0]));
   if (is_bracketed(text)) return true;
   if (text.back() != U'.' && text.back() != U')') return false;
   text.remove_suffix(1);

@@ -678,6 +678,38 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price with a wide margin";
 }
 
+TEST_F(EditPage, SingleLinesKeepTheirPlace) {
+  const std::string above = "BT /F 10 Tf 20 200 Td (It was a cold day) Tj ET ";
+  const Standing cases[] = {
+      {"a page number in the middle",
+       "BT /F 10 Tf 20 200 Td (A cold day) Tj 114.14 -170 Td (Page 1) Tj ET", "Page 1",
+       Alignment::Center},
+      {"the name of an axis, near the frame around all of it",
+       "BT /F 10 Tf 186.94 300 Td (Years) Tj ET 140 322 m 260 322 l S 60 293 m 290 293 l S",
+       "Years", Alignment::Center},
+      {"above a bar of colours", "BT /F 10 Tf 180 300 Td (Years) Tj ET 189 230 8 66 re S", "Years",
+       Alignment::Center},
+      {"in a box with round ends, and begins where another text does",
+       "BT /F 10 Tf 80 300 Td (Years) Tj 0 -90 Td (Months) Tj ET 43.06 312 m 143.06 312 l S 43.06 "
+       "294 m 143.06 294 l S",
+       "Years", Alignment::Center},
+  };
+  expect_alignments(cases);
+  // A footer has room at its left, but none below.
+  open(above + "BT /F 10 Tf 170 30 Td (Old Garden House) Tj ET");
+  EXPECT_EQ(places("Old Garden House", "Very Old Garden House in May"),
+            "114 Very 138 Old 156 Garden 192 House 224 in 234 May");
+  // A number may come as close to its title as others do.
+  open("BT /F 10 Tf 20 300 Td (8) Tj 15 0 Td (Garden) Tj -15 -14 Td (9) Tj 15 0 Td (House) Tj ET");
+  EXPECT_EQ(places("9", "10"), "20 10");
+  // "©" is no bullet: a second row begins below it.
+  open("BT /F 10 Tf 20 300 Td (\\251 2027 Old Garden House and all that stands around it) Tj ET");
+  EXPECT_EQ(rows({.new_text = "\u00a9 2027 Old Garden House and all that stands around it, and "
+                              "the clocks"})
+                .at(1),
+            "20 112 the clocks");
+}
+
 TEST_F(EditPage, PartsOfAHeaderTakeNoSecondLine) {
   constexpr std::string_view icons =
       " 48 300 m 56 303 l 48 306 l f 147.4 303 m 155.4 300 l 155.4 "
