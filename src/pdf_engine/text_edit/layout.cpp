@@ -1160,7 +1160,7 @@ class Flow {
     double factor = factor_for(words, gaps);
     // A line that is half empty looks better ragged, and so does one with holes in it.
     // Other lines may have some as well.
-    constexpr double wide = 1.6, widest = 2.5;
+    constexpr double wide = 2, widest = 2.5;
     // Nor does a heading have any.
     constexpr size_t a_few = 2;
     constexpr double of_heading = 1.1;

@@ -274,7 +274,8 @@ TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
   for (const char* end :
        {"0 Tw (with that.)",
         "2.7 Tw (with that of an end-) Tj T* 0 Tw (repair, a repair at its end.)"})
-    EXPECT_THAT(rows({.new_text = open_page(end)}), ::testing::Contains("20 124 is an old town, "));
+    EXPECT_THAT(rows({.new_text = open_page(end)}),
+                ::testing::Contains("20 136 information for it is"));
 }
 
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
