@@ -1160,7 +1160,7 @@ class Flow {
     double factor = factor_for(words, gaps);
     // A line that is half empty looks better ragged, and so does one with holes in it.
     // Other lines may have some as well.
-    constexpr double wide = 1.6, widest = 2.5;
+    constexpr double wide = 2, widest = 2.5;
     // Nor does a heading have any.
     constexpr size_t a_few = 2;
     constexpr double of_heading = 1.1;
@@ -1734,13 +1734,13 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   const double widest_gap = gaps.empty() ? 0 : std::ranges::max(gaps);
   if (gaps.size() > 1) gaps.erase(std::ranges::max_element(gaps));
   // Where all are equal, they are gaps between words, however wide.
-  constexpr size_t a_few = 2;
+  constexpr size_t a_few = 2, several = 5;
   constexpr double exact = 0.05;
-  const bool is_even = fills && gaps.size() >= a_few &&
+  const bool is_even = gaps.size() >= (fills ? a_few : several) &&
                        std::ranges::max(gaps) - std::ranges::min(gaps) < exact * size &&
                        widest_gap - std::ranges::max(gaps) < exact * size;
   const double usual = is_even ? median(gaps, 0) : std::min(median(gaps, 0), 0.8 * size),
-               widest = fills ? 1.8 * usual : 0;
+               widest = fills || is_even ? 1.8 * usual : 0;
   for (size_t i = 1; i < words.size(); ++i)
     words[i].tab = words[i].leader != words[i - 1].leader ||
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, widest));

@@ -1234,6 +1234,14 @@ bool Room::touches_next(double right, double base) const {
   });
 }
 
+bool Room::touches_last(double left, double base) const {
+  constexpr double close = 0.12, high = 0.3, of_initial = 1.5;
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    return box.base && std::abs(*box.base - base) < high * size_ &&
+           std::abs(left - box.box.right) < close * size_ && box.box.height() < of_initial * size_;
+  });
+}
+
 bool Room::leaves_icon(double right, double next, double base) const {
   constexpr double hole = 0.4, close = 0.4, widest = 3;
   const bool is_own = std::isfinite(next);

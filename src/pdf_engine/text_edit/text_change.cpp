@@ -1194,6 +1194,27 @@ std::string unlike_letters(const std::vector<Row>& rows) {
   return foundation::to_utf8(letters);
 }
 
+/// Where the justified text around ends that a line by itself looks like.
+std::optional<double> right_of_justified(const PageModel& model, const Line& line) {
+  constexpr double alike = 0.02, indent = 4, around = 40;
+  const auto font_of = [&](const Line& it) {
+    return model.page.shown[model.page.glyphs[usual_letter(model.page, it)].shown].state.font;
+  };
+  std::optional<double> right;
+  double nearest = around * line.size;
+  for (const Paragraph& other : model.paragraphs) {
+    const Line& last = model.lines()[other.lines.back()];
+    const double distance = std::abs(last.base - line.base);
+    if (other.alignment == Alignment::Justify && other.lines.size() > 1 && other.has_edge &&
+        distance < nearest && dot(last.along, line.along) > 1 - alike &&
+        std::abs(last.size - line.size) < alike * line.size &&
+        std::abs(last.left - line.left) < indent * line.size &&
+        line.right < other.right + alike * line.size && font_of(last) == font_of(line))
+      right = other.right, nearest = distance;
+  }
+  return right;
+}
+
 }  // namespace
 
 void forget_stray_restores(const PageText& page, PageChange& change) {
@@ -1350,7 +1371,14 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       (setting.alignment == Alignment::Left || setting.alignment == Alignment::Justify) &&
       (!setting.has_edge || setting.is_program) &&
       is_broken_by_hand(model, paragraph, setting.blank);
-  if (!setting.anew && !edit.may_overlap && are_two_by_themselves(model, paragraph, room)) {
+  // Ends of lines that were read apart from their beginnings: words can't flow around those.
+  const auto is_rest = [&](size_t i) {
+    const Line& line = model.lines()[i];
+    return room.touches_last(line.left, line.base);
+  };
+  if (!setting.anew && !edit.may_overlap &&
+      (are_two_by_themselves(model, paragraph, room) ||
+       std::any_of(paragraph.lines.begin() + 1, paragraph.lines.end(), is_rest))) {
     setting.wraps = false;
     for (Row& row : set.rows) row.ends_early = true;
   }
@@ -1398,10 +1426,24 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   WordDivision division(model, letters, edit.style);
   if (setting.alignment == Alignment::Justify && setting.wraps && !setting.anew)
     setting.division = &division;
-  if (is_empty)
+  if (is_empty) {
     set.rows.clear();
-  else if (!set_rows(set.rows, setting, room, set.dropped))
-    return Err(EngineError(Kind::TextWouldMoveOthers));
+  } else {
+    const std::vector<Row> rows_before = set.rows;
+    const std::vector<size_t> dropped_before = set.dropped;
+    if (!set_rows(set.rows, setting, room, set.dropped))
+      return Err(EngineError(Kind::TextWouldMoveOthers));
+    // A line by itself that took a second one is full like those around.
+    if (!edit.alignment && stays && setting.lines == 1 && set.rows.size() > 1 &&
+        setting.alignment == Alignment::Left && !setting.is_program && !paragraph.is_formula)
+      if (const auto right = right_of_justified(model, first)) {
+        Setting full = setting;
+        full.alignment = Alignment::Justify, full.right = *right;
+        SetText other{rows_before, dropped_before};
+        if (set_rows(other.rows, full, room, other.dropped) && other.rows.size() == set.rows.size())
+          set.rows = std::move(other.rows), set.dropped = std::move(other.dropped);
+      }
+  }
   // The rest of a formula stands behind it.
   if (keeps_place && setting.lines == 1 && text.text.ends_with(U'=') && set.rows.size() > 1)
     return Err(EngineError(Kind::TextWouldMoveOthers));

@@ -59,6 +59,21 @@ TEST_F(EditPage, WideGapsOfFullLinesMakeRoomForTheNextWords) {
                           "20 124 all of the houses around it, and nobody ", "20 136 knew it."));
 }
 
+TEST_F(EditPage, ALineThatTakesASecondOneIsAsFullAsThoseAround) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.597 Tw (It was a bright cold day in April, and all) Tj T* "
+      "3.602 Tw (the clocks were old and were striking) Tj T* 0.751 Tw (at thirteen for all of the "
+      "houses around it,) Tj T* 0 Tw (and nobody knew it.) Tj 0 -24 Td (He slipped in through the "
+      "doors.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  const auto rows = need(texts->set({.text = 1,
+                                     .new_text = "He slipped in through the glass doors of "
+                                                 "Victory Mansions."}))
+                        .rows;
+  ASSERT_EQ(rows.size(), 2u);
+  EXPECT_NEAR(rows[0].right, 205, 0.1);
+}
+
 TEST_F(EditPage, RowsBeginAtTheLeftWhenTheirFirstWordHasGone) {
   // "He" would nearly have fitted behind "thirteen."
   open(
@@ -259,7 +274,8 @@ TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
   for (const char* end :
        {"0 Tw (with that.)",
         "2.7 Tw (with that of an end-) Tj T* 0 Tw (repair, a repair at its end.)"})
-    EXPECT_THAT(rows({.new_text = open_page(end)}), ::testing::Contains("20 124 is an old town, "));
+    EXPECT_THAT(rows({.new_text = open_page(end)}),
+                ::testing::Contains("20 136 information for it is"));
 }
 
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
