@@ -1335,7 +1335,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     std::vector<pdf::Rect> places;
     if (!edit.underline || !attached.is_underline())
       places = place_with(attached, model.page, set.rows);
-    if (stays && bonds.keeps_length(attached, places)) places = {bonds.place_of(attached)};
+    if (stays && (bonds.keeps_length(attached, places) || (is_empty && attached.is_field)))
+      places = {bonds.place_of(attached)};
     if (keeps_place && bonds.are_torn(attached, places))
       return Err(EngineError(Kind::TextWouldMoveOthers));
     set.attached.push_back({std::move(attached), std::move(places)});
