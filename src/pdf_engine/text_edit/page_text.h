@@ -100,6 +100,7 @@ struct OpenPlace {
   Matrix matrix;
   pdf::Rect clip;
   size_t inside = SIZE_MAX;  ///< see ShownPicture
+  size_t texts = 0;          ///< so many of PageText::shown lie below
 };
 
 /// Lines, edges and pictures that text should not run into, in the page's own space.
@@ -143,6 +144,7 @@ struct Cover {
   /// Of what hides less than the box, as a circle does.
   std::vector<Place> outline = {};
   bool white = false;
+  size_t places = 0;   ///< so many of PageText::places lie below, too
   bool hides = false;  ///< a plain box that nothing is seen through
 
   bool lies_over(Place at) const;
@@ -163,7 +165,7 @@ struct PageText {
   std::vector<Clip> clips;
   std::vector<GraphicsSetting> settings;
   std::vector<ShownPicture> pictures;     ///< the lowest first
-  std::vector<OpenPlace> places;          ///< behind each restored state, in order
+  std::vector<OpenPlace> places;          ///< behind restored states and fields, in order
   std::vector<pdf::Span> stray_restores;  ///< of the page's own content: none was saved
   int open_saves = 0, open_marks = 0;     ///< that it leaves behind
   bool open_text = false;
