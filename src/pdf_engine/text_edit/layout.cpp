@@ -1501,6 +1501,27 @@ bool join_loose(Row& row, const Setting& setting) {
   return has_joined;
 }
 
+/// A title that grew to the right goes back to its middle, rather over the edge of the column than
+/// out of it.
+void move_to_middle(Row& row, const Setting& setting, const Room& room) {
+  constexpr double closest = 0.35, capitals = 0.7;
+  const double left = row.words.front().left,
+               right = row.words.back().left + row.words.back().width;
+  const double by = (row.left + row.right - left - right) / 2;
+  const double gap = closest * setting.size;
+  if (!room.is_free(left + by - gap, right + by + gap, row.base,
+                    row.base + capitals * setting.size) ||
+      std::ranges::any_of(row.words, [&](const Word& word) {
+        const double start = word.left + by, end = start + word.width;
+        return room.is_taken(start, end, row.base) || room.is_outside(start, end, row.base) ||
+               std::ranges::any_of(word.letters, [&](const Letter& it) {
+                 return it.glyph != nothing && room.holds(it.glyph);
+               });
+      }))
+    return;
+  for (Word& word : row.words) word.left += by;
+}
+
 /// Lines that do not begin at the left move as a whole: "Table 4    What it shows".
 void join_label(Row& row) {
   const auto is_tab = [](const Word& word) { return word.tab; };
@@ -1636,6 +1657,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     dropped = dropped_before;
     return Err(LayoutError::NoRoom);
   }
+  if (result && setting.alignment == Alignment::Center && setting.lines == 1 &&
+      !setting.may_overlap)
+    move_to_middle(rows.front(), setting, room);
   if (result || rows.size() != 1) return result;
   if (join_loose(rows.front(), growing) && stay_in_margin(growing)) {
     if (rows.size() == before.size()) return {};

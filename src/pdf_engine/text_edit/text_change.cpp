@@ -795,15 +795,30 @@ bool ends_header(const PageModel& model, const Line& line) {
          });
 }
 
+/// "12       The title of the chapter"
+bool is_beside_page_number(const PageModel& model, const Line& line) {
+  constexpr double exact = 0.1, apart = 2;
+  constexpr size_t longest = 4;
+  return std::ranges::any_of(model.lines(), [&](const Line& other) {
+    return !other.hidden && (other.along - line.along).length() < 0.01 &&
+           std::abs(other.base - line.base) < exact * line.size && other.text.size() <= longest &&
+           other.text.find_first_not_of(U"0123456789") == other.text.npos &&
+           std::max(line.left - other.right, other.left - line.right) > apart * line.size;
+  });
+}
+
 /// By itself above or below all other texts, and no part of them: no line of it goes on below.
 bool is_page_title(const PageModel& model, const Line& line, Alignment alignment) {
-  constexpr double apart = 2, farthest_left = 0.4, middle = 0.05, slack = 0.5;
+  constexpr double farthest_left = 0.4, middle = 0.05, slack = 0.5;
+  const bool is_numbered = is_beside_page_number(model, line);
+  const double apart = is_numbered ? 1.5 : 2;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const pdf::Rect page = content::bounds(turn, model.page.area);
   const bool is_in_middle =
       alignment == Alignment::Center &&
       std::abs(line.left + line.right - page.left - page.right) < 2 * middle * page.width();
-  if (!is_in_middle && line.left < page.left + farthest_left * page.width()) return false;
+  if (!is_in_middle && !is_numbered && line.left < page.left + farthest_left * page.width())
+    return false;
   bool is_above = false, is_below = false;
   for (const Line& other : model.lines()) {
     if (&other == &line || other.hidden || (other.along - line.along).length() > 0.01) continue;
@@ -814,6 +829,16 @@ bool is_page_title(const PageModel& model, const Line& line, Alignment alignment
     (higher > 0 ? is_above : is_below) = true;
   }
   return is_above != is_below;
+}
+
+/// Goes on below the number of the page, or begins where no other text does.
+bool leaves_header(const PageModel& model, const Line& line, std::span<const Row> rows) {
+  if (rows.size() > 1) return is_beside_page_number(model, line);
+  double leftmost = line.left;
+  for (const Line& other : model.lines())
+    if (!other.hidden && (other.along - line.along).length() < 0.01)
+      leftmost = std::min(leftmost, other.left);
+  return !rows[0].words.empty() && rows[0].words.front().left < leftmost - 0.5 * line.size;
 }
 
 /// Where most lines behind the first begin. One may stand a little further in, as a name on a
@@ -1377,6 +1402,11 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (is_empty)
     set.rows.clear();
   else if (!set_rows(set.rows, setting, room, set.dropped))
+    return Err(EngineError(Kind::TextWouldMoveOthers));
+  // The rest of a formula stands behind it.
+  if (keeps_place && setting.lines == 1 && text.text.ends_with(U'=') && set.rows.size() > 1)
+    return Err(EngineError(Kind::TextWouldMoveOthers));
+  if (keeps_place && setting.is_page_title && leaves_header(model, first, set.rows))
     return Err(EngineError(Kind::TextWouldMoveOthers));
   if (keeps_place && bonds.are_torn(set.rows)) return Err(EngineError(Kind::TextWouldMoveOthers));
   if (keeps_place && leaves_page(model, first, set.rows))

@@ -489,7 +489,6 @@ TEST_F(EditPage, ATextThatIsChangedBackStandsWhereItStood) {
     };
     const auto change = [&](std::string_view from, std::string_view to) {
       const auto text = std::ranges::find(texts->texts(), from, &EditablePage::Text::text);
-      if (text == texts->texts().end()) return std::string("there is no such text");
       const auto number = static_cast<size_t>(text - texts->texts().begin());
       return apply(
           ChangeText{key(), std::string(from), {.text = number, .new_text = std::string(to)}});
@@ -699,8 +698,27 @@ TEST_F(EditPage, SingleLinesKeepTheirPlace) {
   open(above + "BT /F 10 Tf 170 30 Td (Old Garden House) Tj ET");
   EXPECT_EQ(places("Old Garden House", "Very Old Garden House in May"),
             "114 Very 138 Old 156 Garden 192 House 224 in 234 May");
+  // With the number of the page beside it, it takes no second row.
+  open(above + "BT /F 10 Tf 20 370 Td (12) Tj 80 0 Td (Old Garden House) Tj ET");
+  EXPECT_EQ(rows({.text = 1, .new_text = "Old Garden House and all of it"}).size(), 1u);
+  EXPECT_FALSE(
+      texts->set({.text = 1, .new_text = "Old Garden House and all that is old around the house"}));
+  // A term stands in a row of its own, not beside the explanations above and below.
+  open(
+      "BT /F 10 Tf 50 300 Td (All of the house) Tj -30 -10 Td (Years) Tj 30 -10 Td (All of the "
+      "garden) Tj ET");
+  EXPECT_EQ(places("Years", "Years of"), "20 Years 49 of");
+  // A title that is wider than the text below it goes over both its edges.
+  open(
+      "BT /F 10 Tf 70 300 Td 12 TL (It was a bright cold day in April and) Tj T* (the clocks were "
+      "striking thirteen in it) Tj T* (and in all of the houses around them) Tj T* (as it was a "
+      "cold day and a bright one) Tj ET BT /F 14 Tf 106.1 315 Td (Garden House) Tj ET");
+  EXPECT_EQ(places("Garden House", "An Old Garden House in May"),
+            "60 An 81 Old 107 Garden 157 House 202 in 217 May");
   // A number may come as close to its title as others do.
-  open("BT /F 10 Tf 20 300 Td (8) Tj 15 0 Td (Garden) Tj -15 -14 Td (9) Tj 15 0 Td (House) Tj ET");
+  open(
+      "BT /F 10 Tf 20 300 Td (8) Tj 15 0 Td (Garden) Tj -15 -14 Td (9) Tj 15 0 Td (House . . . . . "
+      ". . .) Tj ET");
   EXPECT_EQ(places("9", "10"), "20 10");
   // "©" is no bullet: a second row begins below it.
   open("BT /F 10 Tf 20 300 Td (\\251 2027 Old Garden House and all that stands around it) Tj ET");

@@ -322,6 +322,25 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "T* "
        "(and\\240they\\240were\\240striking) Tj ET",
        "It was a bright\ncold day in April, and all the clocks were there, and they were striking"},
+      {"entries among shorter ones",
+       "BT /F 6 Tf 7 TL 20 300 Td (Houses) Tj T* (Integer scaling of houses; includes the last "
+       "row and column.) Tj T* (New gardens: depth conversion on files in a directory.) Tj T* "
+       "(Testing programs in prog:) Tj T* (Open it) Tj ET",
+       "Houses\nInteger scaling of houses; includes the last row and column.\nNew gardens: depth "
+       "conversion on files in a directory.\nTesting programs in prog:\nOpen it"},
+      {"entries behind their years",
+       "BT /F 10 Tf 12 TL 20 300 Td (2002) Tj T* (since 2009) Tj 1 0 0 1 100 300 Tm (Award for the "
+       "best gardens in 2001) Tj T* (Leader of a group of houses, Town) Tj ET",
+       "Award for the best gardens in 2001\nLeader of a group of houses, Town"},
+      {"names and what they are, with blanks around the colon",
+       "BT /F 10 Tf 12 TL 20 300 Td (a : first matrix of all) Tj T* (b : second matrix of it) Tj "
+       "T* "
+       "(c : matrix) Tj ET",
+       "b : second matrix of it"},
+      {"the key of a chart, behind its arrows",
+       "10 303 m 16 303 l S 10 289 m 16 289 l S BT /F 10 Tf 14 TL 28 300 Td (calls of the houses) "
+       "Tj T* (garden data) Tj ET",
+       "calls of the houses\ngarden data"},
       {"an address at the right",
        "BT /F 10 Tf 185.5 300 Td (Houses and Gardens) Tj -18.3 -12 Td (Care of Mr Arthur Garden) "
        "Tj 38.9 -12 Td (4, Garden Street) Tj 26.1 -12 Td (1020 Wien) Tj ET",
