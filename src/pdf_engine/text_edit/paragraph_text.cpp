@@ -1235,6 +1235,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     Style style = style_;
     if (change.keeps_font) style = {.scale = style_.scale, .colour = style_.colour};
     style.is_whole = change.is_whole, style.is_old = change.is_old;
+    const std::vector<size_t> replaced = letters_replaced_by(change);
     const std::u32string& text = change.text;
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {
@@ -1246,8 +1247,10 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       while (end < text.size() && !is_blank(text[end])) ++end;
       bool blank_follows = end < text.size() && text[end] != U'\n';
       if (!has_row_) begin_row(change, start);
-      if (!add_text(text.substr(start, end - start), anchor, style, blank_follows,
-                    change.is_old ? change.start + start : nothing))
+      if (!add_text(
+              text.substr(start, end - start), anchor, style, blank_follows,
+              change.is_old ? change.start + start : nothing,
+              replaced.empty() ? std::span<const size_t>() : std::span(replaced).subspan(start)))
         return std::nullopt;
       start = end;
     }
@@ -1846,9 +1849,32 @@ std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& te
   return letters;
 }
 
+/// "(here" becomes "(there", where only "here" is underlined: for each new letter, the old one that
+/// stood there. Empty if the words have neither the same beginning nor the same end.
+std::vector<size_t> RowBuilder::letters_replaced_by(const Change& change) const {
+  const std::u32string_view text = change.text,
+                            old = std::u32string_view(text_.text)
+                                      .substr(change.start, change.end - change.start);
+  const size_t front = static_cast<size_t>(std::ranges::mismatch(text, old).in1 - text.begin());
+  size_t back = 0;
+  while (back < std::min(text.size(), old.size()) - front &&
+         text[text.size() - 1 - back] == old[old.size() - 1 - back])
+    ++back;
+  if (front + back == 0) return {};
+  std::vector<size_t> found(text.size(), nothing);
+  for (size_t i = 0; i < text.size(); ++i) {
+    // Letters that are only added go with those in front of them.
+    const size_t at = i >= text.size() - back                   ? i + old.size() - text.size()
+                      : i < front || front + back == old.size() ? std::min(i, front - 1)
+                                                                : front;
+    if (i >= text.size() - back || front > 0) found[i] = text_.sources[change.start + at].glyph;
+  }
+  return found;
+}
+
 /// `same_as`: where the old text says this, too.
 bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
-                          bool blank_follows, size_t same_as) {
+                          bool blank_follows, size_t same_as, std::span<const size_t> replaced) {
   const auto composed = pdf::fonts::ComposedText::of(text, text_.text);
   const size_t start = std::exchange(position_, position_ + text.size());
   if (composed.letters.empty()) return true;
@@ -1908,6 +1934,8 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
          .behind = anchor.behind,
          .character = blank ? nothing : start + composed.starts[i],
          .is_same = is_same,
+         .in_place_of =
+             replaced.empty() ? nothing : replaced[blank ? text.size() - 1 : composed.starts[i]],
          .x = x,
          .lift = anchor.lift,
          .width = letter.width});

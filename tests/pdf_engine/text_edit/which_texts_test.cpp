@@ -5,6 +5,23 @@
 namespace pdf_editor::text_edit {
 namespace {
 
+TEST_F(EditPage, WordsBelowAFieldAreNotThoseOnTopOfIt) {
+  const std::string old = "BT /F 10 Tf 20 300 Td (costs 100 euro) Tj ET ",
+                    on_top = " 45 297 17.5 11 re f 0 g BT /F 10 Tf 45.6 300 Td (999) Tj ET";
+  open(old + "1 g" + on_top);
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[0].text, "costs 999 euro");
+  EXPECT_EQ(texts->texts()[1].lock, EditablePage::Text::Lock::Hidden);
+  // Words that move on to the field are seen there.
+  EXPECT_EQ(apply(ChangeText{key(), "costs 999 euro", {.new_text = "It costs 999 euro"}}), "");
+  // The same letters above and below.
+  open(old + "1 g 18 297 90 11 re f 0 g BT /F 10 Tf 20 300 Td (costs 200 euro) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).text, "costs 200 euro");
+  // A marker that is seen through.
+  open(old + "q /P gs 1 1 0 rg 18 297 90 11 re f Q");
+  EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::None);
+}
+
 TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, as told in section) Tj T* "
