@@ -442,6 +442,10 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   // The wide gap behind a colon is no other's.
   open("BT /F 10 Tf 20 300 Td [(Trees:) -450 (old)] TJ ET");
   EXPECT_EQ(places("Trees: old", "All the trees"), "20 All 34 the 51 trees");
+  // Nor is the one behind a bullet.
+  open("BT /F 10 Tf 20 300 Td [(\\225) -420 (Trees:) -560 (old so)] TJ ET");
+  EXPECT_THAT(places("• Trees: old so", "• Trees: old or so"),
+              ::testing::EndsWith("62 old 78 or 89 so"));
   open("BT /F 10 Tf 20 300 Td (Trees..............17) Tj ET");
   EXPECT_EQ(places("Trees .............. 17", "All Trees .............. 17"),
             "20 All 34 Trees........ 84 17");
