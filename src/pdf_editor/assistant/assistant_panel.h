@@ -52,6 +52,7 @@ class AssistantPanel : public framework::View {
     Task<void> following;
   };
 
+  std::string typed_question() const;
   void submit();
   void stop();
   Task<void> get_model_and_ask(Question question, DocumentPtr document);

@@ -177,12 +177,18 @@ text_edit::AddText TextOnPage::added(std::string text) const {
           .family = content_->family_key_of(family()),
           .colour = colour(),
           .alignment = alignment(),
-          .underline = is_underlined()};
+          .underline = is_underlined(),
+          .any_font = !unlike_.empty()};
 }
 
 bool TextOnPage::set_new_text(std::string_view text) {
   room_ = 0;
+  unlike_.clear();
   auto set = content_->set(added(std::string(text)));
+  if (!set && set.error().kind == engine::EngineError::Kind::NoLikeFont) {
+    unlike_ = set.error().text;
+    set = content_->set(added(std::string(text)));
+  }
   if (!set) return set.error().kind != engine::EngineError::Kind::NoFontForText;
   // What is typed or pasted goes on below before it leaves the page.
   constexpr float margin = 12, narrowest = 60;

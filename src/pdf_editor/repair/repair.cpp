@@ -94,7 +94,7 @@ const tool::ToolType repair_tool{
     .place = 3,
     .run = [](const tool::ToolContext& context) {
       auto choice = context.window.prompt_for_paths(
-          {.title = tr("repair.title").str(), .filters = {{"PDF", {"*.pdf"}}}});
+          {.title = tr("repair.choose").str(), .filters = {{"PDF", {"*.pdf"}}}});
       app()
           .spawn(repair_chosen(std::move(choice), WindowHandle(context.window.id()),
                                context.documents))

@@ -113,6 +113,18 @@ bool begins_name_of_code(const std::vector<ReadLetter>& letters, size_t end) {
   return false;
 }
 
+/// "Mathe-" and "oder Physikbuch": the word is not whole, its other half comes later.
+bool leaves_half_out(const std::vector<ReadLetter>& letters, size_t next) {
+  static constexpr std::u32string_view joints[] = {U"and", U"or", U"und", U"oder", U"bzw"};
+  const auto has_joint = [&](std::u32string_view joint) {
+    const size_t end = next + joint.size();
+    return end < letters.size() && u_isalnum(static_cast<UChar32>(letters[end].code)) == 0 &&
+           std::equal(joint.begin(), joint.end(), letters.begin() + static_cast<ptrdiff_t>(next),
+                      [](char32_t sign, const ReadLetter& it) { return sign == it.code; });
+  };
+  return std::ranges::any_of(joints, has_joint);
+}
+
 /// "Nassi-" and "Shneiderman", "PDF-" and "Datei", "GPL-" and "3" have their hyphen on one line,
 /// too; "INTRO-" and "DUCTION" don't.
 void keep_own_hyphens(std::vector<ReadLetter>& letters) {
@@ -124,7 +136,14 @@ void keep_own_hyphens(std::vector<ReadLetter>& letters) {
     const bool begins_name = u_isUUppercase(at(i + 1)) &&
                              (u_isULowercase(at(i - 1)) || u_isULowercase(at(i + 2))) &&
                              !begins_name_of_code(letters, i);
-    if (begins_name || u_isdigit(at(i + 1))) letters[i].code = '-', letters[i].is_own = true;
+    const bool is_half = leaves_half_out(letters, i + 1);
+    if (!begins_name && !is_half && u_isdigit(at(i + 1)) == 0) continue;
+    letters[i].code = '-', letters[i].is_own = true;
+    if (!is_half) continue;
+    const int place = letters[i].last;
+    letters.insert(
+        letters.begin() + static_cast<ptrdiff_t>(i) + 1,
+        {.code = ' ', .first = place, .last = place, .separates = true, .is_missing = true});
   }
 }
 

@@ -33,6 +33,7 @@ class Setter {
       characters += take_character(rest);
     }
     const auto composed = pdf::fonts::ComposedText::of(characters);
+    std::u32string unlike;
     for (size_t i = 0; i < composed.letters.size(); ++i) {
       const size_t start = bytes[composed.starts[i]];
       const char32_t character = composed.letters[i];
@@ -45,11 +46,14 @@ class Setter {
       auto letter =
           letters_.letter(character == U'\t' ? U' ' : character, text_.look, text_.family);
       if (!letter) return Err(EngineError(EngineError::Kind::NoFontForText));
+      if (letter->is_unlike && unlike.find(character) == unlike.npos) unlike += character;
       line_.push_back({character, start, 0, static_cast<float>(letter->width) * size_, letter->font,
                        std::move(letter->bytes)});
       used_ += line_.back().width;
       if (used_ > room_ && !is_blank(character)) wrap();
     }
+    if (!unlike.empty() && !text_.any_font)
+      return Err(EngineError(EngineError::Kind::NoLikeFont, foundation::to_utf8(unlike)));
     close(line_.size(), text_.text.size(), false);
     align();
     return std::move(result_);

@@ -24,7 +24,8 @@ struct AddedText {
   std::vector<Row> rows;
   engine::Rect box;
 };
-/// `NoFontForText` when no font has a letter.
+/// `NoFontForText` when no font has a letter, `NoLikeFont` when none has that looks like the
+/// family.
 Result<AddedText, EngineError> set_added(LetterCase& letters, const AddText& text);
 
 /// The operators that draw it, "%" for each font in order.

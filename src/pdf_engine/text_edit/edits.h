@@ -43,6 +43,7 @@ struct AddText {
   Colour colour = {};
   Alignment alignment = Alignment::Left;
   bool underline = false;
+  bool any_font = false;  ///< for letters that the family lacks, however they look
 
   engine::EditTraits traits() const {
     return {engine::EditKind::EditText, engine::Right::Change, engine::SaveLevel::Pages};

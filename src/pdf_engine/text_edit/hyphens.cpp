@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "pdf_engine/fonts/font_names.h"
+#include "pdf_engine/text_edit/korean_words.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -150,7 +151,8 @@ void add_words(const std::vector<Line>& lines, Words& words) {
   for (const Line& line : lines) {
     std::u32string_view text = line.text;
     // What a line has of a divided word is none.
-    if (std::exchange(begins_inside, text.ends_with(U'-')))
+    if (std::exchange(begins_inside,
+                      text.ends_with(U'-') || (!text.empty() && is_hangul(text.back()))))
       text.remove_prefix(first_word(text).size());
     if (begins_inside) text.remove_suffix(last_word(text).size());
     while (!text.empty()) {

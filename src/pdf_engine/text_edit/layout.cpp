@@ -3,6 +3,8 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <bitset>
+#include <ranges>
 
 #include "pdf_engine/text_edit/word_division.h"
 
@@ -113,9 +115,10 @@ class Flow {
     double margin;               ///< how far a line by itself may grow
     bool pulls = true;           ///< words up into holes
     bool close = false;          ///< what follows may be nearer than the lines are to each other
-    size_t loose_row = nothing;  ///< its last word goes on below, although it has room
-    size_t tight_row = nothing;  ///< takes a word more than others would
-    size_t whole_row = nothing;  ///< divides no word at its end
+    size_t still_row = nothing;  ///< from it on, none gives words to the one above
+    std::bitset<64> loose = {};  ///< rows whose last word goes on below, although it has room
+    std::bitset<64> tight = {};  ///< those that take a word more than others would
+    std::bitset<64> whole = {};  ///< those that divide no word at their ends
   };
   Flow(std::vector<Row>& rows, const Setting& setting, const Room& room, Way way)
       : rows_(rows), setting_(setting), room_(room), way_(way), blank_(setting.blank) {
@@ -130,6 +133,10 @@ class Flow {
   }
 
   std::vector<size_t> dropped;
+
+  static bool has(const std::bitset<64>& rows, size_t row) {
+    return row < rows.size() && rows[row];
+  }
 
   /// How far the gaps of full rows are from those that nothing stretched.
   double unevenness() const {
@@ -146,10 +153,11 @@ class Flow {
         if (const Word &word = row.words[i], &before = row.words[i - 1]; has_blank(word))
           gaps += word.left - before.left - before.width, ++count;
       constexpr double of_narrow = 2.5;
-      if (count == 0) continue;
       // A ragged one was too loose to fill.
       const double end = row.words.back().left + row.words.back().width;
       gaps += std::max(setting_.right - end, 0.);
+      if (count == 0 && gaps <= blank_) continue;
+      count = std::max<size_t>(count, 1);
       const double off = gaps / (static_cast<double>(count) * blank_) - 1;
       sum += off > 0 ? off * off : of_narrow * of_narrow * off * off;
     }
@@ -165,13 +173,15 @@ class Flow {
         continue;
       }
       place(i);
+      if (has(way_.loose, i) && !rows_[i].ends_early && !has_tabs(i)) rows_[i].edited = true;
       if (rows_[i].words.empty())
         rows_[i].edited = false, rows_[i].changed = true;
       else if (rows_[i].edited)
         TRY(set_edited(i));
     }
+    const auto is_bad = [&](size_t i) { return has_touching_words(rows_[i]) || ends_like_last(i); };
     if (has_doubt_ || !has_room_below() || covers_others() || leaves_others_behind() ||
-        std::ranges::any_of(rows_, [&](const Row& row) { return has_touching_words(row); }))
+        std::ranges::any_of(std::views::iota(size_t{0}, rows_.size()), is_bad))
       return Err(LayoutError::NoRoom);
     return {};
   }
@@ -261,6 +271,20 @@ class Flow {
     return 2 * touching > gaps;
   }
 
+  /// A full line became so short that the text seems to end there.
+  bool ends_like_last(size_t i) const {
+    const Row& row = rows_[i];
+    constexpr double most = 0.25;
+    if (setting_.alignment != Alignment::Justify || !setting_.wraps || setting_.anew ||
+        setting_.may_overlap || setting_.moves || !row.changed || row.ends_early ||
+        row.words.empty() || i + 1 == rows_.size() || rows_[i + 1].words.empty() ||
+        row.right < setting_.right - setting_.size)
+      return false;
+    const double hole = setting_.right - row.words.back().left - row.words.back().width;
+    return hole > most * (setting_.right - row.left) &&
+           hole > rows_[i + 1].words.front().width + blank_;
+  }
+
   /// What lies below the paragraph stays where it is. A text that is dragged away leaves that
   /// alone.
   bool has_room_below() const {
@@ -328,12 +352,25 @@ class Flow {
           room_.is_labelled(row.base, row.words.front().left))
         return true;
       if (row.changed && !setting_.anew && room_.breaks_bracket(row)) return true;
+      if (setting_.anew && grows_into_words(row)) return true;
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const double right = word.left + word.width;
                return !word.leader && (room_.is_taken(word.left, right, row.base) ||
                                        room_.is_outside(word.left, right, row.base));
              });
     });
+  }
+
+  /// In a wider look it would be one word with that of another text beside it.
+  bool grows_into_words(const Row& row) const {
+    constexpr double legible = 0.17;
+    if (row.index == nothing || row.words.empty()) return false;
+    const Word &first = row.words.front(), &last = row.words.back();
+    const size_t begin = first.letters.front().anchor, end = last.letters.back().anchor;
+    if (begin == nothing || end == nothing || first.leader || last.leader) return false;
+    const double left = first.left, right = last.left + last.width, gap = legible * setting_.size;
+    return (left < room_.left_of(begin) && room_.has_words(left - gap, left, row.base)) ||
+           (right > room_.right_of(end) && room_.has_words(right, right + gap, row.base));
   }
 
   /// Parts of a formula stay where they are when the letters beside them move.
@@ -424,11 +461,11 @@ class Flow {
       if (part.first == 0 && setting_.wraps && setting_.alignment == Alignment::Center)
         left = std::min(left, setting_.left);
       double end = end_of(row, part, left);
-      size_t fitting = count_fitting(row, part, end - left, i == way_.tight_row);
+      size_t fitting = count_fitting(row, part, end - left, has(way_.tight, i));
       constexpr size_t a_few = 3;
       if (const size_t next = part.first + fitting - 1;
-          i == way_.loose_row && is_last && !row.ends_early && fitting > a_few &&
-          !stay_together(row.words[next - 1], row.words[next]))
+          has(way_.loose, i) && is_last && !row.ends_early && fitting > a_few &&
+          !are_one(row.words[next - 1], row.words[next]))
         --fitting;
       const bool outgrows = !is_last && part.first + fitting < part.end;
       // In another look, a number or a mark makes room for itself.
@@ -516,7 +553,7 @@ class Flow {
     const long number = &row - rows_.data();
     // "non-realtime" has a hyphen already.
     if (!setting_.division || ends_text || row.words[end - 1].goes_on ||
-        used + too_wide * gaps > width || static_cast<size_t>(number) == way_.whole_row ||
+        used + too_wide * gaps > width || has(way_.whole, static_cast<size_t>(number)) ||
         (ends_divided(number - 1) && ends_divided(number - 2)))
       return false;
     const std::vector<size_t> places = setting_.division->places_in(word.text);
@@ -706,7 +743,9 @@ class Flow {
       gaps.push_back(word.gap);
     }
     const double usual = median(gaps, 0);
-    return usual > hole * setting_.size ? usual / std::max(blank_, wide_blank * setting_.size) : 1;
+    return std::max(
+        1., usual / (usual > hole * setting_.size ? std::max(blank_, wide_blank * setting_.size)
+                                                  : blank_));
   }
 
   /// Words of the next row that fit into the hole that shorter words have left.
@@ -718,7 +757,8 @@ class Flow {
       rows_.erase(rows_.begin() + static_cast<long>(i) + 1);
     }
     if (!flows || !way_.pulls || fills_like_others(rows_[i], first, width)) return;
-    while (i + 1 < rows_.size() && !rows_[i].ends_early && !has_cells(i + 1) && !has_cells(i)) {
+    while (i + 1 < rows_.size() && i + 1 < way_.still_row && !rows_[i].ends_early &&
+           !has_cells(i + 1) && !has_cells(i)) {
       Row &row = rows_[i], &next = rows_[i + 1];
       if (next.words.empty()) {
         row.ends_early = next.ends_early;
@@ -736,8 +776,7 @@ class Flow {
           row.words.size() == 1 && row.behind_marker > 0 && is_behind_marker(row, 1);
       if (is_first) gap = row.behind_marker;
       double needed = next.words.front().width;
-      for (size_t k = 1; k < next.words.size() && stay_together(next.words[k - 1], next.words[k]);
-           ++k)
+      for (size_t k = 1; k < next.words.size() && are_one(next.words[k - 1], next.words[k]); ++k)
         needed += next.words[k].gap + next.words[k].width;
       if (next.words.front().bound) gap = next.words.front().gap;
       // Its gap is one like the others, which all become narrower together.
@@ -988,6 +1027,16 @@ class Flow {
     return end;
   }
 
+  /// No line ends at the thin white inside of a formula, as in "(sin x)", unless words have no room
+  /// else.
+  bool are_one(const Word& word, const Word& next) const {
+    constexpr double of_blank = 0.7, even = 0.9;
+    return stay_together(word, next) ||
+           (setting_.alignment == Alignment::Justify && !setting_.anew && way_.least_gap > even &&
+            !next.tab && !next.joined && !next.is_new && !word.is_new && next.gap > 0 &&
+            next.gap < std::min(thin_gap * setting_.size, of_blank * blank_));
+  }
+
   /// How much of the gap in front of a word can grow and shrink. Between East Asian letters, where
   /// there is none, a little can all the same.
   double stretch_of(const Word& word) const {
@@ -1049,7 +1098,7 @@ class Flow {
       const double blanks =
           std::min(gaps, static_cast<double>(count) * tightest_gap(is_tight ? INFINITY : loose));
       if (words + narrowest + blanks > width + over + 0.08 * setting_.size) {
-        while (i > part.first && stay_together(row.words[i - 1], row.words[i])) --i;
+        while (i > part.first && are_one(row.words[i - 1], row.words[i])) --i;
         return i == part.first && setting_.anew ? 1 : i - part.first;
       }
     }
@@ -1247,36 +1296,86 @@ class Flow {
   std::vector<Word> carried_;
 };
 
+/// What stands in one of the last rows can't move, but those above it still can close the hole
+/// that shorter words have left, or share it.
+void pull_some(const std::vector<Row>& rows, const Setting& setting, const Room& room,
+               Flow::Way& way, double& unevenness, std::vector<Row>& set,
+               std::vector<size_t>& dropped) {
+  constexpr size_t most_rows = 8;
+  size_t first = 0;
+  while (first < rows.size() && !rows[first].edited) ++first;
+  for (size_t still = first + 2; still < std::min(rows.size(), first + most_rows); ++still) {
+    Flow::Way other = way;
+    other.pulls = true, other.still_row = still;
+    std::vector<Row> tried = rows;
+    Flow flow(tried, setting, room, other);
+    if (!flow.run() || flow.unevenness() >= unevenness) continue;
+    unevenness = flow.unevenness();
+    set = std::move(tried);
+    dropped = std::move(flow.dropped);
+    way = other;
+  }
+}
+
+/// Between the words of a row: as they stand, or as they stood before the change.
+double usual_gap_in(const Row& row, bool before) {
+  std::vector<double> gaps;
+  for (size_t i = 1; i < row.words.size(); ++i)
+    if (const Word &word = row.words[i], &last = row.words[i - 1];
+        !word.tab && !word.joined && !word.bound && !(before && word.is_new))
+      gaps.push_back(before ? word.gap : word.left - last.left - last.width);
+  return median(gaps, 0);
+}
+
 /// A row with holes may be helped by one above it that ends a word earlier or later, and a word
 /// that would stand in a new row by itself by one that takes a word more. `set` is what `way` has
 /// made of `rows`.
-void even_out(const std::vector<Row>& rows, const Setting& setting, const Room& room, Flow::Way way,
-              double unevenness, std::vector<Row>& set, std::vector<size_t>& dropped) {
-  constexpr double fair = 0.2, clearly = 0.75, worth_a_row = 0.4;
+void even_out(const std::vector<Row>& rows, const Setting& setting, const Room& room,
+              const Flow::Way& way, double unevenness, std::vector<Row>& set,
+              std::vector<size_t>& dropped) {
+  constexpr double fair = 0.2, clearly = 0.9, little = 0.1, worth_a_row = 0.4;
   constexpr size_t most_rows = 8;
   if (unevenness < fair && set.size() <= rows.size()) return;
   const size_t count = set.size();
-  const auto try_way = [&](Flow::Way other, double worth) {
+  const double at_first = unevenness;
+  Flow::Way best = way;
+  const auto try_way = [&](const Flow::Way& other, double worth) {
     std::vector<Row> tried = rows;
     Flow flow(tried, setting, room, other);
     if (!flow.run() || tried.size() > set.size()) return;
     const double now = flow.unevenness();
     const bool saves_row = set.size() > rows.size() && tried.size() < set.size();
-    if (saves_row ? now > unevenness + worth : now > clearly * unevenness) return;
+    if (saves_row ? now > at_first + worth : now > clearly * unevenness - little) return;
     unevenness = now;
     set = std::move(tried);
     dropped = std::move(flow.dropped);
+    best = other;
   };
   size_t first = 0;
   while (first < count && !set[first].changed) ++first;
-  for (size_t i = first; i < std::min(count, first + most_rows); ++i)
-    for (size_t Flow::Way::*row :
-         {&Flow::Way::whole_row, &Flow::Way::loose_row, &Flow::Way::tight_row}) {
-      if (row == &Flow::Way::whole_row && (i >= set.size() || !is_divided_at_end(set[i]))) continue;
+  // The row above stays as it was, unless the change has made a hole that its last word closes.
+  constexpr double of_blank = 1.8, wider = 1.3;
+  if (first > 0 && first < std::min(count, rows.size()))
+    if (const double gap = usual_gap_in(set[first], false);
+        gap > of_blank * setting.blank && gap > wider * usual_gap_in(rows[first], true)) {
       Flow::Way other = way;
-      other.*row = i;
+      other.loose.set(std::min(first - 1, other.loose.size() - 1));
       try_way(other, worth_a_row);
     }
+  const size_t last = std::min({count, first + most_rows, way.loose.size()});
+  const auto change_each_row = [&](const Flow::Way& from) {
+    for (size_t i = first; i < last; ++i)
+      for (std::bitset<64> Flow::Way::*some :
+           {&Flow::Way::whole, &Flow::Way::loose, &Flow::Way::tight}) {
+        if (some == &Flow::Way::whole && (i >= set.size() || !is_divided_at_end(set[i]))) continue;
+        Flow::Way other = from;
+        (other.*some).set(i);
+        try_way(other, worth_a_row);
+      }
+  };
+  change_each_row(way);
+  // What helped may do so together with another one.
+  if (unevenness > fair && unevenness < at_first) change_each_row(Flow::Way(best));
   if (set.size() <= rows.size()) return;
   Flow::Way tight = way;
   tight.least_gap = 0;
@@ -1430,13 +1529,16 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   all.insert(all.begin() + 4, {{even, farthest}, {narrow, farthest}});
   auto try_each = [&](const std::vector<Flow::Way>& ways,
                       const Setting& how) -> Result<void, LayoutError> {
-    for (const Flow::Way way : ways) {
+    for (Flow::Way way : ways) {
       std::vector<Row> tried = rows;
       Flow flow(tried, how, room, way);
       if (!flow.run()) continue;
       std::vector<size_t> gone = std::move(flow.dropped);
+      double unevenness = flow.unevenness();
+      if (how.wraps && !how.anew && !way.pulls)
+        pull_some(rows, how, room, way, unevenness, tried, gone);
       if (how.alignment == Alignment::Justify && how.wraps && !how.anew)
-        even_out(rows, how, room, way, flow.unevenness(), tried, gone);
+        even_out(rows, how, room, way, unevenness, tried, gone);
       dropped.insert(dropped.end(), gone.begin(), gone.end());
       rows = std::move(tried);
       return {};
@@ -1449,7 +1551,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       room.is_in_middle_of_box() && set_label(rows, dropped, setting, room, stay_in_margin))
     return {};
   if (setting.alignment == Alignment::Center && !setting.anew) {
-    if (grow_each(rows, dropped, setting, stay_in_margin) || stay_in_margin(setting)) return {};
+    if (grow_each(rows, dropped, setting, stay_in_margin)) return {};
+    if (setting.is_page_title && grow_each(rows, dropped, setting, try_all)) return {};
+    if (stay_in_margin(setting)) return {};
     if (setting.lines > 1 && !setting.may_overlap && room.right_below_rule())
       return Err(LayoutError::NoRoom);
     if (grow_each(rows, dropped, setting, try_all)) return {};
@@ -1475,6 +1579,14 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       !setting.may_overlap && setting.lines == 2 &&
       grow_label(rows, dropped, setting, stay_in_margin))
     return {};
+  // At the head or the foot of a page it has room on the other side, but none below.
+  if (setting.alignment == Alignment::Left && setting.is_page_title && rows.size() == 1 &&
+      !setting.anew && !setting.may_overlap) {
+    if (grow_each(rows, dropped, setting, try_all)) return {};
+    Setting at_right = setting;
+    at_right.alignment = Alignment::Right;
+    if (grow_each(rows, dropped, at_right, stay_in_margin)) return {};
+  }
   // One by itself grows to the right rather than that its words come too close.
   if (setting.alignment == Alignment::Right && setting.lines == 1 && rows.size() == 1 &&
       !setting.anew && !setting.may_overlap &&
@@ -1553,9 +1665,15 @@ bool is_number(const Word& word) {
 
 bool is_behind_marker(const Row& row, size_t word) {
   constexpr size_t longest = 4;
-  if (word != 1 || row.words[0].text.empty() || row.words[0].text.size() > longest) return false;
+  if (word != 1 || row.words[0].text.empty()) return false;
   std::u32string_view text = row.words[0].text;
-  if (text.size() == 1) return is_bullet(text[0]) || !u_isalnum(static_cast<UChar32>(text[0]));
+  // "[Knuth86]" has its words in a column.
+  if (is_bracketed(text) && row.words[1].tab) return true;
+  if (text.size() > longest) return false;
+  constexpr std::u32string_view signs_of_words = U"©®&§€$£";
+  if (text.size() == 1)
+    return is_bullet(text[0]) ||
+           (!u_isalnum(static_cast<UChar32>(text[0])) && !signs_of_words.contains(text[0]));
   if (is_bracketed(text)) return true;
   if (text.back() != U'.' && text.back() != U')') return false;
   text.remove_suffix(1);

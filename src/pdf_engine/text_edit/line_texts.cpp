@@ -204,6 +204,10 @@ bool begin_alike(std::u32string_view line, std::u32string_view next) {
     return end != text.npos && end > 0 && text[end] == U' ';
   };
   if (begins_remark(line) && begins_remark(next)) return true;
+  // "+ one" and "+ another"
+  if (std::min(line.size(), next.size()) > 2 && line[0] == next[0] && line[1] == U' ' &&
+      next[1] == U' ' && u_isalnum(static_cast<UChar32>(line[0])) == 0)
+    return true;
   size_t words = 0, same = 0;
   bool has_joint = false;
   for (; same < std::min(line.size(), next.size()) && line[same] == next[same]; ++same) {

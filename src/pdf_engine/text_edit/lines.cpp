@@ -1540,8 +1540,22 @@ class Finder {
            left_of(page_, line, letter) < middle && right_of(page_, line, letter) > middle;
   }
 
+  /// Prose may have a name of a program in the middle, or the same font as one.
+  bool has_letters_apart(const Line& line) const {
+    constexpr double touching = 0.02, word_end = 0.45;
+    size_t pairs = 0, close = 0;
+    for (size_t i = 1; i < line.glyphs.size(); ++i) {
+      const double gap =
+          (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1])) /
+          line.size;
+      pairs += std::abs(gap) < word_end, close += std::abs(gap) < touching;
+    }
+    return 2 * close <= pairs;
+  }
+
   void read_text(Line& line) const {
     line.cell = cell_of(line.glyphs[line.glyphs.size() / 2]);
+    if (line.cell > 0 && !has_letters_apart(line)) line.cell = 0;
     // Many programs draw the accent first.
     for (size_t i = 1; i < line.glyphs.size(); ++i)
       if (joined_accent(page_.glyphs[line.glyphs[i - 1]].text) != 0 &&

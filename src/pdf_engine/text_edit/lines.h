@@ -33,6 +33,7 @@ struct Line {
   bool ends_word = false;       ///< with a hyphen, as "two-" in front of "and three-dimensional"
   bool ends_name = false;       ///< with "/" or "_": what follows is set in another font
   bool divides_word = false;    ///< its hyphen does, although capitals follow: "WITH-" and "OUT"
+  std::optional<bool> goes_on;  ///< its last Korean word does so in the next line, if that is known
 
   double x(Place p) const { return dot(along, p); }
   double y(Place p) const { return dot(up, p); }

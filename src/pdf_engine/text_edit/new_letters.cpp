@@ -1140,6 +1140,7 @@ std::optional<LetterCase::PlainLetter> LetterCase::letter(char32_t character, co
                                                           const std::string& family) {
   if (cannot_be_written(character)) return std::nullopt;
   FontLook nearest = look;
+  const ShownFont* lacking = nullptr;
   for (size_t i = 0; i < fonts_.size() && !family.empty(); ++i) {
     const auto shown = fonts_[i].shown;
     if (!shown || shown->kind() == ShownFont::Kind::Type3 || shown->em() != 1 ||
@@ -1150,10 +1151,14 @@ std::optional<LetterCase::PlainLetter> LetterCase::letter(char32_t character, co
     if (own.bold != look.bold || own.italic != look.italic) continue;
     if (auto code = letters_of(*shown).find(character); code && has_width(*shown, *code, character))
       return PlainLetter{i, shown->bytes_of(*code), shown->width(code->value)};
+    lacking = shown.get();
   }
   if (!family.empty())
     if (auto letter = from_added(find_installed(family, look), character)) return letter;
-  return from_added(find_substitute(character, nearest), character);
+  auto letter = from_added(find_substitute(character, nearest), character);
+  if (letter && lacking && u_isalnum(static_cast<UChar32>(character)))
+    letter->is_unlike = stand_ins(*lacking).back().is_unlike;
+  return letter;
 }
 
 /// Some programs call the bold letters of a family as the others.

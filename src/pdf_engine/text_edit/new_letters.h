@@ -68,7 +68,8 @@ class LetterCase {
   struct PlainLetter {
     size_t font = 0;  ///< in `fonts`
     std::string bytes;
-    double width = 0;  ///< for a size of 1
+    double width = 0;        ///< for a size of 1
+    bool is_unlike = false;  ///< see NewLetter
   };
   std::optional<PlainLetter> letter(char32_t character, const FontLook& look,
                                     const std::string& family);

@@ -99,6 +99,7 @@ struct OpenPlace {
   Matrix matrix;
   pdf::Rect clip;
   size_t inside = SIZE_MAX;  ///< see ShownPicture
+  size_t texts = 0;          ///< so many of PageText::shown lie below
 };
 
 /// Lines, edges and pictures that text should not run into, in the page's own space.
@@ -119,7 +120,7 @@ struct Obstacle {
 struct ShownRule {
   size_t stream = 0;
   pdf::Span span;        ///< of all operators that draw it
-  std::string painting;  ///< the last of them
+  std::string painting;  ///< the last of them, with colours that are chosen behind the path
   bool stroked = false;
   Matrix matrix;            ///< of the stream there
   pdf::Rect box;            ///< on the page, with its thickness
@@ -142,6 +143,7 @@ struct Cover {
   /// Of what hides less than the box, as a circle does.
   std::vector<Place> outline = {};
   bool white = false;
+  size_t places = 0;  ///< so many of PageText::places lie below, too
 
   bool lies_over(Place at) const;
 };
@@ -161,7 +163,7 @@ struct PageText {
   std::vector<Clip> clips;
   std::vector<GraphicsSetting> settings;
   std::vector<ShownPicture> pictures;     ///< the lowest first
-  std::vector<OpenPlace> places;          ///< behind each restored state, in order
+  std::vector<OpenPlace> places;          ///< behind restored states and fields, in order
   std::vector<pdf::Span> stray_restores;  ///< of the page's own content: none was saved
   int open_saves = 0, open_marks = 0;     ///< that it leaves behind
   bool open_text = false;

@@ -219,9 +219,18 @@ class ParagraphFinder {
   bool are_two_titles(const Line& line, const Line& next) const;
   bool begins_example(const Line& line, const Line& next, const Paragraph& paragraph) const;
   bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
+  bool differ_in_colour(const Line& a, const Line& b) const;
+  static bool ends_openly(std::u32string_view text);
+  bool begins_below_room(const Line& line, const Line& next, Alignment alignment,
+                         double needed) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
-  // Lines by themselves: single_lines.cpp
+  // Lines by themselves: single_line_alignment.cpp asks the questions that single_lines.cpp answers
+  class SingleLine;
+  void align_single(Paragraph& paragraph) const;
+  bool is_pointed_at(const Line& line) const;
+  bool ends_with_page_number(const Line& line) const;
+  static bool is_value(const Line& line);
   bool stands_behind_number(const Line& line) const;
   bool ends_block(const Line& line) const;
   bool is_middle_of_page(const Line& line) const;
@@ -231,16 +240,18 @@ class ParagraphFinder {
   bool is_indented_code(const Line& line) const;
   bool is_indented(const Line& line) const;
   bool is_indented_from_column(const Line& line) const;
+  bool begins_paragraph(const Line& line) const;
   double blank_behind(const Line& line) const;
   std::pair<double, double> equals_around(const Line& line) const;
   bool is_among_numbers_at_right(const Line& line) const;
   bool has_unit_behind(const Line& line) const;
   bool begins_at_edge_of_print(const Line& line) const;
-  void align_single(Paragraph& paragraph) const;
   bool heads_entries(const Line& line) const;
   bool stands_off_head(const Line& line, double highest) const;
   bool is_nearly_in_middle(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
+  bool is_middle_of_bars(const Line& line) const;
+  bool is_between_equal_rules(const Line& line) const;
   bool begins_page(const Line& line) const;
   bool has_number_at_right(const Line& line) const;
   bool is_item(const Line& line) const;

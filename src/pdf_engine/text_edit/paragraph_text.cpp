@@ -7,6 +7,7 @@
 #include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/fonts/line_breaks.h"
+#include "pdf_engine/text_edit/korean_words.h"
 
 namespace pdf_editor::text_edit {
 
@@ -83,10 +84,6 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
   return u_isalnum(static_cast<UChar32>(before)) != 0 || (line.back() == U'/' && before == U'/');
 }
 
-bool is_hangul(char32_t character) {
-  return character >= 0xac00 && character < 0xd7a4;
-}
-
 /// Korean particles never stand by themselves.
 bool begins_with_particle(std::u32string_view line) {
   constexpr std::u32string_view particles = U"을를은는가의에로와과도";
@@ -110,8 +107,8 @@ bool stands_whole(const std::vector<Line>& lines, std::u32string_view line,
          });
 }
 
-/// Some programs end Korean lines at any letter, others only behind words. Most words of a sentence
-/// end with a particle or the ending of a verb.
+/// Where a page has too few words to tell. Most of a sentence end with a particle or the ending of
+/// a verb.
 bool ends_inside_korean(const std::vector<Line>& lines, std::u32string_view line,
                         std::u32string_view next) {
   constexpr std::u32string_view endings =
@@ -164,7 +161,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
     if (!paragraph.ends_early[i] &&
         (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
          (!line.ends_name && !line.ends_word && ends_inside_word(line.text, next.text)) ||
-         ends_inside_korean(lines, line.text, next.text)))
+         (line.goes_on ? *line.goes_on : ends_inside_korean(lines, line.text, next.text))))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
     result.sources.push_back({nothing, i});
@@ -1144,9 +1141,15 @@ bool RowBuilder::replaces_squares(const Change& change, const Anchor& anchor) {
   return false;
 }
 
+/// An accent, which lies over the letter before it.
+static bool is_mark(char32_t character) {
+  return u_charType(static_cast<UChar32>(character)) == U_NON_SPACING_MARK;
+}
+
 std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
   changes = around_figures(whole_passages(std::move(changes)));
   if (!style_.is_plain()) {
+    using pdf::fonts::ComposedText;
     // Every word is written anew, in pieces that looked alike.
     std::vector<Change> all;
     size_t next = 0;
@@ -1158,8 +1161,10 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
         if (glyph == nothing || page_.glyphs[glyph].text.empty() ||
             page_.glyphs[glyph].text.size() > longest_ligature)
           continue;
+        // The accent of a capital may be drawn by itself.
         while (next < end && text_.sources[next].glyph != nothing &&
-               page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown)
+               (page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown ||
+                ComposedText::of(text_.text.substr(next - 1, 2)).letters.size() == 1))
           ++next;
         Change& same = all.emplace_back(Change{.start = start,
                                                .end = next,
@@ -1167,10 +1172,10 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
                                                .is_old = true});
         // Bullets come from fonts of signs.
         const size_t shown = page_.glyphs[glyph].shown;
-        same.keeps_font = (same.text.size() == 1 && is_bullet(same.text[0])) ||
-                          letters_.says_other_letters(*page_.shown[shown].state.font) ||
-                          !has_letters(page_.shown[shown]) ||
-                          !letters_.word(same.text, shown, style_);
+        same.keeps_font =
+            (same.text.size() == 1 && (is_bullet(same.text[0]) || is_mark(same.text[0]))) ||
+            letters_.says_other_letters(*page_.shown[shown].state.font) ||
+            !has_letters(page_.shown[shown]) || !letters_.word(same.text, shown, style_);
       }
     };
     for (Change& change : changes) {
@@ -1852,7 +1857,9 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
   if (!fresh) return false;
   for (size_t i = 0; same_as != nothing && !style.changes_font() && i < fresh->size(); ++i)
     if (const size_t glyph = text_.sources[same_as + composed.starts[i]].glyph;
-        glyph != nothing && page_.glyphs[glyph].text == std::u32string{(*fresh)[i].character})
+        glyph != nothing && (page_.glyphs[glyph].text == std::u32string{(*fresh)[i].character} ||
+                             // An accent that no letter takes in is a sign of its own there.
+                             is_mark((*fresh)[i].character)))
       (*fresh)[i] = letters_.same(glyph, style);
   if (blank_follows)
     if (auto blank = letters_.word(U" ", anchor.shown, style);

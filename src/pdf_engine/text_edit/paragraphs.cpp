@@ -471,12 +471,16 @@ bool ParagraphFinder::has_divided_word(const Paragraph& paragraph) const {
 
 double ParagraphFinder::width_of_first_word(const Line& line) const {
   const std::u32string_view text = line.text;
-  size_t end = end_of_first_word(text);
+  const size_t first = end_of_first_word(text);
+  size_t end = first, fixed = 0;
   // "MS Windows" may have a blank that parts no lines.
-  while (end + 1 < text.size() && text[end] == U' ' && line.sources[end - 1] != nothing &&
+  for (; end + 1 < text.size() && text[end] == U' ' && line.sources[end - 1] != nothing &&
          line.sources[end - 1] + 1 < page_.glyphs.size() &&
-         page_.glyphs[line.sources[end - 1] + 1].text == U"\u00a0")
+         page_.glyphs[line.sources[end - 1] + 1].text == U"\u00a0";
+       ++fixed)
     end += 1 + end_of_first_word(text.substr(end + 1));
+  // Where all blanks are fixed ones, they say nothing.
+  if (fixed > 1 && end == text.size()) end = first;
   return right_of(page_, line, line.sources[end - 1]) - line.left;
 }
 

@@ -62,6 +62,46 @@ bool stands_inside(const PageText& page, size_t place, const std::vector<size_t>
   return false;
 }
 
+bool meet(const pdf::Rect& a, const pdf::Rect& b) {
+  constexpr double slack = 0.5;
+  return a.left + slack < b.right && b.left + slack < a.right && a.bottom + slack < b.top &&
+         b.bottom + slack < a.top;
+}
+
+/// The first of PageText::places that the picture is below of.
+auto next_place(const PageText& page, const ShownPicture& picture) {
+  return std::ranges::find_if(page.places, [&](const OpenPlace& it) {
+    return it.stream == picture.stream && it.position >= picture.span.end;
+  });
+}
+
+/// A picture that is moved comes to lie on fields that are drawn later, unless they hid some of it
+/// before. All of PageText::places from the answer on are above them; 0: there are none.
+size_t above_fields(const PageText& page, const ShownPicture& picture, const pdf::Rect& box) {
+  const auto own = static_cast<size_t>(next_place(page, picture) - page.places.begin());
+  size_t lowest = 0;
+  for (const Cover& cover : page.covers)
+    if (cover.places > own && meet(cover.box, box) && !meet(cover.box, picture.seen()))
+      lowest = cover.places;
+  return lowest;
+}
+
+/// Words that are seen in the box now, and would lie below the picture if it came behind the first
+/// `texts` of the page.
+bool hides_words(const PageText& page, const ShownPicture& picture, size_t texts,
+                 const pdf::Rect& box) {
+  for (size_t i = next_place(page, picture)->texts; i < texts; ++i)
+    for (size_t k = page.shown[i].first; k < page.shown[i].end; ++k) {
+      const Place at = page.glyphs[k].origin;
+      if (is_inside({at.x, at.y, at.x, at.y}, box) && !page.glyphs[k].is_blank() &&
+          std::ranges::none_of(page.covers, [&](const Cover& cover) {
+            return cover.after > i && cover.lies_over(at);
+          }))
+        return true;
+    }
+  return false;
+}
+
 }  // namespace
 
 PageChange change_picture(const PageText& page, const PictureChange& change) {
@@ -114,15 +154,31 @@ PageChange change_picture(const PageText& page, const PictureChange& change) {
     go_to(wanted);
     return text + draw + " Q ";
   };
-  if (frames.empty() && is_inside(box, picture.clip)) {
+  const auto place_from = [&](size_t lowest) {
+    return std::find_if(page.places.begin() + static_cast<long>(lowest), page.places.end(),
+                        [&](const OpenPlace& it) {
+                          return it.stream == picture.stream && it.position >= picture.span.end &&
+                                 is_inside(box, it.clip) && !stands_inside(page, it.inside, frames);
+                        });
+  };
+  size_t lowest = above_fields(page, picture, box);
+  auto place = place_from(lowest);
+  const bool is_last = place == page.places.end();
+  if (lowest > 0 && ((is_last && picture.stream != 0) ||
+                     hides_words(page, picture, is_last ? page.shown.size() : place->texts, box)))
+    lowest = 0, place = place_from(0);
+  if (lowest == 0 && frames.empty() && is_inside(box, picture.clip)) {
     result.content.push_back({picture.stream, picture.span, drawn_at(picture.matrix), object});
     return result;
   }
+  if (lowest > 0 && place == page.places.end()) {
+    result.content.push_back({picture.stream, picture.span, " "});
+    draw_on_top(page, result, drawn_at(Matrix()));
+    result.content.back().object = object;
+    result.content.back().category = "XObject";
+    return result;
+  }
   // Old clips may cut the new place off: then it is drawn as soon as they are over.
-  auto place = std::ranges::find_if(page.places, [&](const OpenPlace& it) {
-    return it.stream == picture.stream && it.position >= picture.span.end &&
-           is_inside(box, it.clip) && !stands_inside(page, it.inside, frames);
-  });
   if (place == page.places.end()) {
     for (size_t i = picture.inside; i != SIZE_MAX; i = page.clips[i].around)
       if (!page.clips[i].is_box || !is_inside(box, page.clips[i].box)) result.clips[i] = {box};

@@ -354,7 +354,7 @@ std::vector<pdf::Rect> Room::large_letters(const Line& line) const {
     if (const double size = page_.shown[page_.glyphs[glyph].shown].size; size > large * line.size) {
       Line letter = line;
       letter.left = text_edit::left_of(page_, line, glyph);
-      letter.right = right_of(page_, line, glyph);
+      letter.right = text_edit::right_of(page_, line, glyph);
       letter.size = with_signs * size;
       boxes.push_back(content::bounds(turn_, letter.box()));
     }
@@ -364,8 +364,14 @@ std::vector<pdf::Rect> Room::large_letters(const Line& line) const {
 /// Large letters that run across the page, as "DRAFT" does: all texts may lie over them.
 bool Room::is_watermark(const Line& line) const {
   constexpr double large = 2.5, slanted = 0.1;
-  const double along = std::abs(dot(line.along, lines_[paragraph_.lines[0]].along));
-  return line.size > large * size_ && along > slanted && along < 1 - slanted;
+  const Line& own = lines_[paragraph_.lines[0]];
+  const double along = std::abs(dot(line.along, own.along));
+  if (line.size > large * size_ && along > slanted && along < 1 - slanted) return true;
+  // A picture may be drawn with the letters of a font, and have the text on it.
+  constexpr double huge = 8;
+  return line.size > huge * size_ && along > 1 - slanted && line.text[0] == unreadable &&
+         line.left < own.left && line.right > own.right && line.base < own.base &&
+         line.base + 0.5 * line.size > own.base + size_;
 }
 
 /// The next line of a label, however close, is no limit of a sum: it begins at the same place or
@@ -385,7 +391,12 @@ bool Room::reads_alone(const Line& line) const {
 void Room::add_text(const Line& line) {
   if (is_watermark(line)) return;
   const Line& first = lines_[paragraph_.lines[0]];
-  const double distance = 0.6 * size_;
+  // "9  Garden" becomes "10 Garden".
+  const bool is_number_of_words = paragraph_.lines.size() == 1 && is_figure(first) &&
+                                  !is_figure(line) && is_letter(line.text[0]) &&
+                                  line.left > first.right &&
+                                  std::abs(line.base - first.base) < 0.1 * size_;
+  const double distance = (is_number_of_words ? 0.4 : 0.6) * size_;
   std::optional<double> base;
   if (std::abs(dot(line.along, first.along)) > 0.99) base = dot(line.up, first.up) * line.base;
   const bool hangs = line.glyphs.size() == 1 && is_sign(page_, line.glyphs[0]) &&
@@ -868,12 +879,13 @@ bool Room::is_in_middle(double base, double left, double right) const {
   const bool is_label = right - left < longest_label * size_;
   if (begins_column(base, left, is_label ? 0 : 2)) return false;
   // Others around it begin where it does, and end elsewhere.
-  constexpr double around = 4, same = 0.05;
+  constexpr double around = 6, same = 0.05, clearly = 0.4;
   if (std::ranges::any_of(lines_, [&](const Line& line) {
         const double distance = std::abs(line.base - base);
         return !line.hidden && dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 &&
                distance > 0.5 * size_ && distance < around * size_ &&
-               std::abs(line.left - left) < same * size_ && std::abs(line.right - right) > size_;
+               std::abs(line.left - left) < same * size_ &&
+               std::abs(line.right - right) > clearly * size_;
       }))
     return false;
   const double from = left_end(base, left, -INFINITY), to = right_end(base, right, INFINITY);
@@ -1062,6 +1074,10 @@ bool Room::takes_white(double left, double right, double old, double last, doubl
 
 double Room::left_of(size_t glyph) const {
   return dot({turn_.a, turn_.c}, page_.glyphs[glyph].origin);
+}
+
+double Room::right_of(size_t glyph) const {
+  return left_of(glyph) + page_.glyphs[glyph].width;
 }
 
 double Room::base_of(size_t glyph) const {
@@ -1281,6 +1297,24 @@ bool Room::holds(size_t glyph) const {
     return distance > nearest * size_ && distance < farthest * size_ &&
            box.box.left < right - slack * size_ && box.box.right > left + slack * size_;
   });
+}
+
+bool Room::has_words(double left, double right, double base) const {
+  for (size_t i = 0; i < lines_.size(); ++i) {
+    const Line& line = lines_[i];
+    if (line.hidden || is_watermark(line) ||
+        !meet(content::bounds(turn_, line.box()), {left, base, right, base + 0.5 * size_}, 0) ||
+        std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end())
+      continue;
+    // A minus may touch its number.
+    for (const size_t glyph : line.glyphs)
+      if (const std::u32string& text = page_.glyphs[glyph].text;
+          left_of(glyph) < right && right_of(glyph) > left &&
+          std::abs(base_of(glyph) - base) < 0.5 * size_ &&
+          (text.size() != 1 || u_charType(static_cast<UChar32>(text[0])) != U_MATH_SYMBOL))
+        return true;
+  }
+  return false;
 }
 
 bool Room::is_followed(double base, double right) const {

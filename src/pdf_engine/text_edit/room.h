@@ -41,6 +41,8 @@ class Room {
   bool runs_into_next(double left, double last, double leading) const;
   /// Whether a line at `last` would take the blank line that parts the text from the next one.
   bool takes_white(double left, double right, double old, double last, double leading) const;
+  /// Whether words of another text stand between the two.
+  bool has_words(double left, double right, double base) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
   /// Whether the lines above and below end exactly there, too, or many near it.
@@ -71,6 +73,7 @@ class Room {
   /// text before it ended at `right`. The words behind it begin at `next`, or are another text.
   bool leaves_icon(double right, double next, double base) const;
   double left_of(size_t glyph) const;
+  double right_of(size_t glyph) const;
   double base_of(size_t glyph) const;
   /// A root, a sum or a piece of a large bracket hangs from its place: no letters could stand
   /// there.

@@ -6,23 +6,22 @@
 #include <cmath>
 
 namespace pdf_editor::text_edit {
-namespace {
 
 /// The name of a part of a drawing: a line that comes from there ends at the very middle of it. The
 /// side of a box does not end where it meets the next one.
-bool is_pointed_at(const PageText& page, const Line& line) {
+bool ParagraphFinder::is_pointed_at(const Line& line) const {
   constexpr double exact = 0.06, shortest = 1.5, longest_name = 15;
   if (line.right - line.left > longest_name * line.size) return false;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const double centre = (line.left + line.right) / 2, top = line.base + 0.7 * line.size;
   const auto is_corner = [&](double end) {
-    return std::ranges::any_of(page.obstacles, [&](const Obstacle& obstacle) {
+    return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
       const pdf::Rect box = content::bounds(turn, obstacle.box);
       return box.width() > line.size && box.left < centre + exact * line.size &&
              box.right > centre - exact * line.size && std::abs(box.top - end) < 0.1 * line.size;
     });
   };
-  return std::ranges::any_of(page.obstacles, [&](const Obstacle& obstacle) {
+  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule) return false;
     const pdf::Rect rule = content::bounds(turn, obstacle.box);
     const double above = rule.bottom - top, below = line.base - rule.top;
@@ -34,7 +33,7 @@ bool is_pointed_at(const PageText& page, const Line& line) {
 }
 
 /// "The title | 13", at the foot or the head of a page: its number stands at the edge.
-bool ends_with_page_number(const std::vector<Line>& lines, const Line& line) {
+bool ParagraphFinder::ends_with_page_number(const Line& line) const {
   constexpr double apart = 3, exact = 0.05;
   constexpr size_t longest = 4;
   const size_t number = line.text.rfind(U' ') + 1;
@@ -42,7 +41,7 @@ bool ends_with_page_number(const std::vector<Line>& lines, const Line& line) {
       line.text.find_first_not_of(U"0123456789", number) != line.text.npos)
     return false;
   bool is_above = false, is_below = false, is_indented = false;
-  for (const Line& other : lines) {
+  for (const Line& other : lines_) {
     if (&other == &line || other.hidden || (other.along - line.along).length() > 0.01) continue;
     const double distance = other.base - line.base;
     if (std::abs(distance) < apart * line.size || other.right > line.right + exact * line.size)
@@ -54,19 +53,11 @@ bool ends_with_page_number(const std::vector<Line>& lines, const Line& line) {
 }
 
 /// A number, or what a sheet shows where there is none.
-bool is_value(const Line& line) {
+bool ParagraphFinder::is_value(const Line& line) {
   constexpr std::u32string_view errors[] = {U"#VALUE!", U"#DIV/0!", U"#N/A",  U"#NAME?",
                                             U"#REF!",   U"#NUM!",   U"#NULL!"};
   return is_figure(line) || std::ranges::find(errors, line.text) != std::end(errors);
 }
-
-/// "3.14 -56.3089": cells of a sheet that nearly touch tell nothing about words above them.
-bool are_several_figures(std::u32string_view text) {
-  constexpr std::u32string_view figures = U"0123456789.,-% ";
-  return text.contains(U' ') && text.contains(U'.') && text.find_first_not_of(figures) == text.npos;
-}
-
-}  // namespace
 
 /// Of a line that was changed by itself.
 const std::string& ParagraphFinder::noted_alignment(const Line& line) const {
@@ -197,9 +188,10 @@ bool ParagraphFinder::is_indented_code(const Line& line) const {
   constexpr double around = 6;
   const auto number = static_cast<size_t>(&line - lines_.data());
   if (!entries_[number].is_typewriter || cells_[number]) return false;
-  // But not what stands in the middle of its cell.
+  // But not what stands in the middle of its cell, or of a box with round corners.
   const auto [start, end] = cell_of(line);
-  if (std::abs(start + end - line.left - line.right) < 0.1 * line.size) return false;
+  if (std::abs(start + end - line.left - line.right) < 0.1 * line.size || is_middle_of_shape(line))
+    return false;
   const double letter = page_.glyphs[line.glyphs[0]].width;
   return std::ranges::any_of(near(line.base, line.base, around * line.size), [&](size_t i) {
     const Line& other = lines_[i];
@@ -234,11 +226,30 @@ bool ParagraphFinder::is_indented_from_column(const Line& line) const {
     const Line& other = lines_[i];
     const double indent = (line.left - other.left) / line.size;
     const double off_centre = other.left + other.right - line.left - line.right;
+    // But not from the text below a large title.
     if (same_frame(line, other) && indent > least && indent < most &&
-        other.right - other.left > long_line * line.size && std::abs(off_centre) > 0.2 * line.size)
+        other.size > 0.85 * line.size && other.right - other.left > long_line * line.size &&
+        std::abs(off_centre) > 0.2 * line.size)
       lefts.push_back(other.left);
   }
   return common_edge(lefts, 0.05 * line.size).second >= several;
+}
+
+/// At the foot of a page or a column: the full lines above begin a little further left and end
+/// where it does.
+bool ParagraphFinder::begins_paragraph(const Line& line) const {
+  constexpr double around = 20, long_line = 15, least = 0.7, most = 3, exact = 0.05;
+  constexpr size_t several = 3;
+  if (line.right - line.left < long_line * line.size) return false;
+  std::vector<double> lefts;
+  for (const size_t i : near(line.base, line.base + around * line.size, 0)) {
+    const Line& other = lines_[i];
+    const double indent = (line.left - other.left) / line.size;
+    if (same_frame(line, other) && indent > least && indent < most &&
+        std::abs(other.right - line.right) < exact * line.size)
+      lefts.push_back(other.left);
+  }
+  return common_edge(lefts, exact * line.size).second >= several;
 }
 
 double ParagraphFinder::blank_behind(const Line& line) const {
@@ -327,8 +338,6 @@ bool ParagraphFinder::has_unit_behind(const Line& line) const {
   return has_unit;
 }
 
-/// A line by itself goes by the edges that it shares with others. Equal places are no accident
-/// where they are exact; lines of the same length say nothing.
 /// The date above a printed web page, or the address below it: both begin in the margin.
 bool ParagraphFinder::begins_at_edge_of_print(const Line& line) const {
   constexpr double apart = 0.8, exact = 0.02;
@@ -342,359 +351,6 @@ bool ParagraphFinder::begins_at_edge_of_print(const Line& line) const {
                  std::abs(other.base - line.base) > apart * height;
   }
   return has_other;
-}
-
-void ParagraphFinder::align_single(Paragraph& paragraph) const {
-  const Line& line = lines_[paragraph.lines[0]];
-  // Longer or shorter than it was, it may not look so any more.
-  if (const std::string& noted = noted_alignment(line); !noted.empty()) {
-    paragraph.alignment = noted == "Center"  ? Alignment::Center
-                          : noted == "Right" ? Alignment::Right
-                                             : Alignment::Left;
-    return;
-  }
-  if (begins_at_edge_of_print(line)) return;
-  if (is_alone_in_round_shape(line) || is_in_badge(line)) {
-    paragraph.alignment = Alignment::Center;
-    return;
-  }
-  if (entries_[paragraph.lines[0]].is_typewriter) {
-    if (ends_block(line)) {
-      paragraph.alignment = Alignment::Right;
-      return;
-    }
-    if (is_middle_of_page(line)) {
-      paragraph.alignment = Alignment::Center;
-      return;
-    }
-  }
-  // Dots lead to the number of a page.
-  if (line.text.find(U"....") != line.text.npos || line.text.find(U". . . .") != line.text.npos)
-    return;
-  if (heads_entries(line)) return;
-  if (ends_with_page_number(lines_, line)) {
-    paragraph.alignment = Alignment::Right;
-    return;
-  }
-  if (is_page_number(line)) {
-    paragraph.alignment = Alignment::Center;
-    return;
-  }
-  // A tick may stand before words in the middle of their cell.
-  const auto [cell_left, cell_right] = cell_of(line);
-  const double before = line.left - cell_left, behind = cell_right - line.right;
-  if (line.text[0] == U'✓' && std::abs(before - behind) < 0.05 * line.size &&
-      before > 0.3 * line.size) {
-    paragraph.alignment = Alignment::Center;
-    return;
-  }
-  // The border around a word has no margin at all.
-  constexpr double longest_word = 10;
-  if (std::max(std::abs(before), std::abs(behind)) < 0.1 * line.size &&
-      line.right - line.left < longest_word * line.size && !begins_column(line)) {
-    paragraph.alignment = Alignment::Center;
-    return;
-  }
-  if (is_indented_code(line) || is_indented(line) || is_item(line) || has_picture_before(line) ||
-      find_aligned_sign(page_, lines_, line) != nothing)
-    return;
-  if (runs_across_page(page_, line) || is_in_even_columns(line, true)) return;
-  // Formulas consist of signs, too, but are longer.
-  constexpr double longest_number = 15;
-  const bool is_number = is_value(line) && line.right - line.left < longest_number * line.size;
-  if (is_number && has_unit_behind(line)) {
-    paragraph.alignment = Alignment::Right;
-    return;
-  }
-  Line signed_number = line;
-  if (const size_t minus = is_number ? find_minus(page_, lines_, line) : nothing; minus != nothing)
-    signed_number.left = content::bounds({line.along.x, line.up.x, line.along.y, line.up.y, 0, 0},
-                                         page_.rules[minus].box)
-                             .left;
-  if ((is_at_mark(signed_number) && (is_number || is_name_on_axis(line))) ||
-      is_in_even_row(line, 4) || (!begins_column(line) && is_pointed_at(page_, line))) {
-    paragraph.alignment = Alignment::Center;
-    return;
-  }
-  if (is_number && is_before_mark(line)) {
-    paragraph.alignment = Alignment::Right;
-    return;
-  }
-  const double exact = std::clamp(0.05 * line.size, 0.3, 0.7), apart = 0.2 * line.size;
-  constexpr double farthest = 80;
-  const double centre = (line.left + line.right) / 2;
-  const bool is_typewriter = entries_[paragraph.lines[0]].is_typewriter;
-  const bool is_code = entries_[paragraph.lines[0]].is_code;
-  // Some programs count a blank at the end, or one before the first word.
-  const double blank = blank_behind(line);
-  const size_t first = line.glyphs.front();
-  const double indent =
-      first > 0 && page_.glyphs[first - 1].is_blank() &&
-              page_.glyphs[first - 1].shown == page_.glyphs[first].shown &&
-              std::abs(line.y(page_.glyphs[first - 1].origin) - line.base) < 0.1 * line.size
-          ? page_.glyphs[first - 1].width
-          : 0;
-  double gap = word_gap_of(line, 1);
-  if (gap == 0) gap = word_gap_of(line, 1, true);
-  // Others let quotation marks hang out of the line by up to half their width.
-  constexpr std::u32string_view quotes = U"\"„“”«»";
-  const auto hanging = [&](char32_t letter, size_t glyph) {
-    return quotes.contains(letter) ? page_.glyphs[glyph].width / 2 : 0;
-  };
-  const double hangs_left = hanging(line.text.front(), first),
-               hangs_right = hanging(line.text.back(), line.glyphs.back());
-  const auto is_at_centre = [&](double middle, double tolerance) {
-    const double off = middle - centre;
-    return (off >= -hangs_right / 2 && off <= hangs_left / 2) || std::abs(off) <= tolerance ||
-           (gap > 0 && std::abs(off - gap / 2) <= 0.01 * line.size) ||
-           (blank != 0 && std::abs(off - blank / 2) <= tolerance) ||
-           (indent > 0 && std::abs(off + indent / 2) <= 0.01 * line.size);
-  };
-  const auto [lowest, highest] = equals_around(line);
-  Votes lefts, rights, centres;
-  bool begins_block = false, begins_address = false;
-  bool begins_below = false;  // at the same place as a line not far above
-  size_t figures_end = 0, figures_differ = 0;
-  // The same word stands above or below.
-  bool is_repeated = false;
-  // Another number is as long as this one.
-  bool has_twin = false;
-  bool begins_as_number = false;  // which is longer or shorter
-  size_t begin_close = 0;         // to the same place, but begin with other signs
-  bool heads_figures = false;
-  bool ends_as_alike = false;                               // not only a smaller text
-  double column_left = INFINITY, column_right = -INFINITY;  // of the texts above and below
-  constexpr double shortest_full = 20;
-  bool is_full = false;
-  for (size_t i : near(line.base, line.base, farthest * line.size)) {
-    const Line& other = lines_[i];
-    if (&other == &line || !same_frame(line, other)) continue;
-    // How a word is read stands above it.
-    constexpr double reading = 0.6;
-    if (other.size < reading * line.size && other.base > line.base &&
-        other.base < line.base + 1.6 * line.size)
-      continue;
-    const double left = std::abs(other.left - line.left),
-                 right = std::abs(other.right - line.right);
-    const double distance = std::max({other.base - highest, lowest - other.base, 0.}) / line.size;
-    // Large letters stand a little further in.
-    const double in = 0.08 * std::abs(line.size - other.size);
-    // Of lines with one middle, no two that differ begin at the very same place.
-    const bool begin_exactly = left < 0.003 * line.size && right > 0.05 * line.size;
-    if ((left <= exact + in && right > apart) || begin_exactly) lefts.add(distance);
-    begin_close += left < 0.3 * line.size && std::abs(other.base - line.base) < 12 * line.size;
-    // Bold letters of a block may begin a little further left.
-    const bool is_next = std::abs(other.base - line.base) < 2 * line.size;
-    begins_block |= left < 0.1 * line.size && is_next;
-    begins_address |= left < 0.1 * line.size && is_next && right > apart && right > 2 * left;
-    begins_below |= left < 0.01 * line.size && right > apart && other.base > line.base &&
-                    other.base < line.base + 4 * line.size;
-    if (overlap(line, other) <= 0 || (!is_number && are_several_figures(other.text))) continue;
-    // Both lines fill the column. A large title is as long by accident.
-    constexpr double large = 1.5;
-    is_repeated |= left <= exact && right <= exact && line.text == other.text && is_next;
-    is_full |= left <= exact && right <= exact && line.text != other.text &&
-               other.size < large * line.size && line.right - line.left > shortest_full * line.size;
-    // A large name farther away ends there by accident.
-    constexpr double alike = 0.15, close = 3;
-    const bool is_akin = std::abs(other.size / line.size - 1) < alike ||
-                         std::abs(other.base - line.base) < close * line.size;
-    // Or they differ a little at the left, and not at all at the right.
-    const bool is_exact = left > 0.08 * line.size && right < 0.005 * line.size;
-    // Program code ends anywhere.
-    const bool ends_there = right <= exact && (left > apart || is_exact) && is_akin &&
-                            !(entries_[i].is_code && other.text.find(U'{') != other.text.npos);
-    heads_figures |= ends_there && is_value(other);
-    if (ends_there && entries_[i].is_typewriter == is_typewriter)
-      rights.add(distance), ends_as_alike |= std::abs(other.size / line.size - 1) < alike;
-    // Numbers below each other tell more than the head of their column, and than what goes on in
-    // the next one.
-    const bool goes_on = other.right > line.right + 2 * line.size;
-    if (is_number && is_value(other) && left > apart && !goes_on)
-      ++(right <= exact ? figures_end : figures_differ);
-    has_twin |= left <= exact && right <= exact && is_value(other);
-    begins_as_number |= left <= exact && right > apart && is_value(other);
-    // Bullets of inner items stand anywhere.
-    constexpr double small = 0.8;
-    const bool is_sign = other.glyphs.size() == 1 && other.size < small * line.size &&
-                         !u_isalnum(static_cast<UChar32>(other.text[0]));
-    // Two that are nearly as long as each other have one middle exactly.
-    const double middle = (other.left + other.right) / 2;
-    const bool is_alike = left > 0.03 * line.size && std::abs(middle - centre) < 0.1 * left;
-    // A command among prose shares it by accident.
-    const bool is_prose = is_typewriter && !entries_[i].is_typewriter &&
-                          other.right - other.left > shortest_full * line.size;
-    if (is_at_centre(middle, exact) && (left > apart || is_alike) && !is_sign && !is_prose &&
-        !is_item(other) && !has_picture_before(other))
-      centres.add(distance);
-    column_left = std::min(column_left, other.left);
-    column_right = std::max(column_right, other.right);
-  }
-  // In the middle of the page, of its column or of its cell.
-  Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
-  const pdf::Rect area = content::bounds(turn, page_.area);
-  auto is_middle = [&](double left, double right, double tolerance) {
-    return is_at_centre((left + right) / 2, tolerance) && line.left - left > apart;
-  };
-  // What stands beside program code is there by accident.
-  const bool is_remark = is_typewriter && cells_[paragraph.lines[0]];
-  const bool is_centred = (!is_remark && (is_middle(area.left, area.right, 2 * exact) ||
-                                          is_middle(column_left, column_right, exact))) ||
-                          is_middle(cell_left, cell_right, exact) ||
-                          is_middle_of_frame(line, cell_left, cell_right) ||
-                          is_middle_of_picture(line);
-  // The rule that it begins at was drawn for it, others have its middle by accident.
-  if (!is_centred && lefts.sum() == 0 && begins_at_rule(line)) lefts.next += 9;
-  // It keeps to one wall of its cell, unless that is the frame of a chart, whose numbers end at
-  // their axis.
-  constexpr double closest = 1.1, farther = 1.2;
-  const double wall = std::min(before, behind);
-  const bool is_on_axis = before < behind && figures_end > 2 * figures_differ;
-  if (std::isfinite(before + behind) && wall < closest * line.size && !is_on_axis &&
-      std::abs(before - behind) > farther * line.size)
-    (before < behind ? lefts : rights).next += 12;
-  // A sentence with an indent, which stands in the middle of the page by accident.
-  constexpr std::u32string_view stops = U".:!?。．";
-  if (stops.contains(line.text.back()) && !is_middle(column_left, column_right, exact) &&
-      is_indented_from_column(line))
-    return;
-  // With nothing to compare, a long line goes from margin to margin.
-  constexpr double most_of_page = 0.7;
-  is_full |=
-      lefts.sum() + rights.sum() + centres.sum() == 0 &&
-      line.right - line.left > std::max(most_of_page * area.width(), shortest_full * line.size) &&
-      alignment_at_rule(line) != Alignment::Center;
-  // Or by accident, where several begin at the same place.
-  constexpr int several_begin = 4;
-  // But hardly at the very middle of the page.
-  const double off_middle = (area.left + area.right) / 2 - centre;
-  const bool is_exact = std::abs(off_middle) < 0.01 * line.size && lefts.next == 0;
-  // The name below "Yours sincerely," is near the middle by accident.
-  if (is_centred && begins_below && centres.next == 0 && rights.sum() == 0 &&
-      std::abs(off_middle) > 0.01 * line.size) {
-    paragraph.alignment = Alignment::Left;
-    return;
-  }
-  if (is_centred) centres.next += lefts.sum() >= several_begin && !is_exact ? 3 : 6;
-  if (lefts.sum() + rights.sum() + centres.sum() == 0 && is_middle_of_shape(line)) {
-    paragraph.alignment = Alignment::Center;
-    return;
-  }
-  // One neighbour has the same centre by accident, where others begin at the column's edge, too.
-  const bool begins_column = line.left <= column_left + exact && centres.next <= 6;
-  constexpr int one_neighbour = 6;
-  const bool is_weak = !is_centred && std::max(rights.sum(), centres.sum()) <= one_neighbour;
-  const bool is_long = line.right - line.left > shortest_full * line.size;
-  // At the very left, as others, one line above or below ends at the same place by accident.
-  constexpr int a_few = 3;
-  const bool is_heading = line.left <= column_left + exact && rights.next <= one_neighbour &&
-                          lefts.sum() >= (ends_as_alike ? a_few : 1);
-  // Or several others begin there, too, and none but that one ends at this place.
-  constexpr int several_around = 5, one_far_away = 2;
-  constexpr size_t several_close = 3;
-  const bool is_entry = !is_number && lefts.sum() >= several_around &&
-                        rights.next <= one_neighbour && rights.others <= one_far_away;
-  // The title of a slide has the middle of one other line by accident.
-  const bool is_heading_of_all =
-      lines_.size() > 1 && std::ranges::none_of(lines_, [&](const Line& other) {
-        return &other != &line && (other.size > 0.9 * line.size || other.base > line.base);
-      });
-  // A heading begins further left than all below it.
-  const bool is_leftmost = !is_centred && centres.sum() > 0 && line.left <= column_left + exact &&
-                           centres.next == 0 && centres.others <= 2 && rights.sum() == 0 &&
-                           begins_at_rule(line);
-  // An amount at the end of its box. Short numbers are marks of charts.
-  constexpr size_t shortest_amount = 5;
-  constexpr double widest_margin = 1.2, much = 8;
-  const double after = cell_right - line.right;
-  const bool is_amount = is_number && line.text.size() >= shortest_amount &&
-                         lefts.sum() + centres.sum() == 0 &&
-                         (ends_cell(line, cell_left, cell_right, 2) ||
-                          (std::ranges::none_of(line.text, is_letter) && after > 0 &&
-                           after < widest_margin * line.size && std::isfinite(cell_left) &&
-                           line.left - cell_left > much * std::max(after, line.size)));
-  // "Fig. 3.  What it shows": the text behind a label fills the rest of the line.
-  const Line* label = is_long ? text_before(line) : nullptr;
-  const bool is_behind_label = label && line.left - label->right < 1.5 * line.size;
-  const bool says_nothing = lefts.sum() + rights.sum() + centres.sum() == 0 && !is_centred;
-  // At the very left, a few texts end at one place by accident, but not the names of fields.
-  const double from_edge = (line.left - area.left) / area.width();
-  constexpr double middle = 0.5, at_left = 0.25;
-  const int ends_by_accident = from_edge > middle ? 0
-                               : from_edge > at_left || is_number || line.text.ends_with(U':')
-                                   ? 1
-                                   : several_begin;
-  if (is_amount || (is_number && has_twin && says_nothing && is_among_numbers_at_right(line)))
-    paragraph.alignment = Alignment::Right;
-  else if (is_full || is_leftmost || is_behind_label ||
-           (is_repeated && !is_number && centres.sum() == 0 && rights.next <= one_neighbour &&
-            rights.others < several_begin && !is_middle_as_its_row(line)) ||
-           (is_weak && lefts.sum() == 0 &&
-            (begins_address ||
-             (figures_end == 0 &&
-              ((!is_number && rights.sum() > centres.sum()) || is_heading_of_all) &&
-              begins_page(line)))))
-    paragraph.alignment = Alignment::Left;
-  else if (figures_end > 2 * figures_differ && lefts.sum() == 0 &&
-           (rights.next > 0 || figures_end > 1))
-    paragraph.alignment = Alignment::Right;
-  // A column of equal ones, where texts far away begin by accident.
-  else if (is_number && has_twin && !begins_as_number && centres.next == 0 &&
-           ends_cell(line, cell_left, cell_right))
-    paragraph.alignment = Alignment::Right;
-  // The title of a chart: one line far away begins there by accident.
-  else if (is_long && lefts.next == 0 && lefts.sum() <= 1 && rights.sum() == 0 &&
-           alignment_at_rule(line) == Alignment::Center)
-    paragraph.alignment = Alignment::Center;
-  else if (lefts.sum() > 0 && (lefts.sum() >= rights.sum() || is_long || is_heading || is_entry) &&
-           (lefts.sum() >= centres.sum() || begins_column))
-    paragraph.alignment = Alignment::Left;
-  else if (is_weak && lefts.sum() == 0 && !begins_block && !is_code &&
-           (is_at_right_margin(line, area, exact) || ends_header(line) ||
-            ends_row_of_three(line, area)))
-    paragraph.alignment = Alignment::Right;
-  // The middle of one other line may be there by accident.
-  else if (!is_centred && lefts.sum() == 0 && centres.next <= one_neighbour &&
-           centres.others <= 1 && !begins_block && !is_code &&
-           is_at_right_margin(line, area, exact))
-    paragraph.alignment = Alignment::Right;
-  else if (is_weak && centres.sum() > rights.sum() &&
-           (is_typewriter || lefts.sum() >= several_begin || stands_behind_number(line)))
-    paragraph.alignment = Alignment::Left;
-  else if (is_weak && is_indented_from_column(line))
-    paragraph.alignment = Alignment::Left;
-  // Words of a program end below others by accident, and several have cells of their own.
-  else if (rights.sum() > 0 && rights.sum() >= centres.sum() && is_typewriter && !is_value(line) &&
-           (rights.next <= one_neighbour || line.text.find(U' ') != line.text.npos))
-    paragraph.alignment = Alignment::Left;
-  // One far away ends there by accident, unless the line stands at the right,
-  else if (!is_number && begin_close >= several_close && rights.next == 0 &&
-           rights.others <= one_far_away && centres.sum() <= rights.sum())
-    paragraph.alignment = Alignment::Left;
-  // or others begin near its own beginning.
-  else if (rights.sum() > ends_by_accident && rights.sum() >= centres.sum())
-    paragraph.alignment = Alignment::Right;
-  else if (centres.sum() > 1 && !is_full)
-    paragraph.alignment = Alignment::Center;
-  else if (lefts.sum() == 0 && (is_middle_as_its_row(line) || is_in_even_row(line, 3)))
-    paragraph.alignment = Alignment::Center;
-  else if (says_nothing && is_middle_of_texts(line))
-    paragraph.alignment = Alignment::Center;
-  else if (lefts.sum() == 0)
-    paragraph.alignment =
-        (!begins_block && !is_code &&
-         (is_at_right_margin(line, area, 0.6 * line.size) || ends_behind_ragged(line, area))) ||
-                ((has_twin || is_number) && ends_cell(line, cell_left, cell_right))
-            ? Alignment::Right
-        : is_number && (is_sheet_ || stands_off_head(line, highest)) ? Alignment::Right
-        : says_nothing && is_nearly_in_middle(line)                  ? Alignment::Center
-                                                                     : alignment_at_rule(line);
-  // A word at the left wall of a wide cell ends where the one above it does by accident.
-  constexpr double wide = 4, margin = 0.7;
-  if (paragraph.alignment == Alignment::Right && !is_number && !heads_figures &&
-      std::isfinite(behind) && behind > wide * line.size && before > 0 &&
-      before < margin * line.size)
-    paragraph.alignment = Alignment::Left;
 }
 
 /// "5  Menu        34", above "5.1  File . . . . . 35"
@@ -770,6 +426,59 @@ bool ParagraphFinder::is_middle_of_picture(const Line& line) const {
            std::abs(box.left + box.right - line.left - line.right) < 2 * exact * line.size &&
            std::max(below, above) > -0.5 * line.size &&
            std::max(below, above) < farthest * line.size;
+  });
+}
+
+/// The number above a bar code, or the name above a bar of colours.
+bool ParagraphFinder::is_middle_of_bars(const Line& line) const {
+  constexpr double farthest = 1.2, shortest = 2, exact = 0.06, clearly = 0.3, apart = 1;
+  constexpr size_t of_one_bar = 2, of_code = 12;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  std::vector<double> sides;
+  for (const Obstacle& obstacle : page_.obstacles) {
+    if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
+    const pdf::Rect side = content::bounds(turn, obstacle.box);
+    const double below = line.base - side.top;
+    if (side.height() > shortest * line.size && side.width() < 0.5 * line.size && below > 0 &&
+        below < farthest * line.size)
+      sides.push_back((side.left + side.right) / 2);
+  }
+  std::ranges::sort(sides);
+  const double centre = (line.left + line.right) / 2;
+  for (size_t first = 0, next = 0; first < sides.size(); first = next) {
+    for (next = first + 1;
+         next < sides.size() && sides[next] - sides[next - 1] < apart * line.size;)
+      ++next;
+    const double left = sides[first], right = sides[next - 1];
+    const bool is_one_bar = right - left < line.right - line.left;
+    if (next - first >= (is_one_bar ? of_one_bar : of_code) && right - left > clearly * line.size &&
+        std::abs(left - line.left) > clearly * line.size &&
+        std::abs((left + right) / 2 - centre) < exact * line.size)
+      return true;
+  }
+  return false;
+}
+
+/// In a box with round ends.
+bool ParagraphFinder::is_between_equal_rules(const Line& line) const {
+  constexpr double highest = 2, exact = 0.03, slack = 0.5;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  std::vector<pdf::Rect> above, below;
+  for (const Obstacle& obstacle : page_.obstacles) {
+    if (obstacle.kind != Obstacle::Kind::Rule) continue;
+    const pdf::Rect rule = content::bounds(turn, obstacle.box);
+    if (rule.width() < rule.height() || line.left - rule.left < slack * line.size ||
+        std::abs(rule.left + rule.right - line.left - line.right) > 2 * exact * line.size)
+      continue;
+    if (rule.bottom > line.base && rule.bottom < line.base + highest * line.size)
+      above.push_back(rule);
+    if (rule.top < line.base && rule.top > line.base - highest * line.size) below.push_back(rule);
+  }
+  return std::ranges::any_of(above, [&](const pdf::Rect& upper) {
+    return std::ranges::any_of(below, [&](const pdf::Rect& lower) {
+      return std::abs(upper.left - lower.left) < slack &&
+             std::abs(upper.right - lower.right) < slack;
+    });
   });
 }
 
@@ -976,6 +685,7 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
   const double near = 2.5 * line.size;
   double nearest = farthest * line.size;
   Alignment found = Alignment::Left;
+  bool is_below_axis = false;
   for (const Obstacle& obstacle : page_.obstacles) {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
     const pdf::Rect rule = content::bounds(turn, obstacle.box);
@@ -987,8 +697,15 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
     const bool is_own =
         rule.left > line.left + exact * line.size && rule.right < line.right + exact * line.size;
     if (rule.width() < shortest * line.size || rule.height() > rule.width() || is_own ||
-        rule.right < line.left || rule.left > line.right || distance >= nearest)
+        rule.right < line.left || rule.left > line.right)
       continue;
+    // The frame around all of a chart may be nearer than its axis.
+    constexpr double hardly = 0.01;
+    is_below_axis |=
+        distance < farthest * line.size && rule.bottom > line.base &&
+        line.left - rule.left > line.size &&
+        std::abs(rule.left + rule.right - line.left - line.right) < 2 * hardly * line.size;
+    if (distance >= nearest) continue;
     nearest = distance;
     const double before = line.left - rule.left, after = rule.right - line.right;
     const bool is_in_middle = std::abs(before - after) < 2 * exact * line.size;
@@ -999,7 +716,7 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
             : is_in_middle || is_middle_of_frame(line, rule.left, rule.right) ? Alignment::Center
                                                                               : Alignment::Left;
   }
-  return found;
+  return found == Alignment::Left && is_below_axis ? Alignment::Center : found;
 }
 
 /// As far from the right edge of the page as other texts begin from the left one.

@@ -370,8 +370,15 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
     constexpr std::u32string_view stops = U".:!?";
     const bool is_narrower = 2 * early + 1 > count;
     if (is_narrower) paragraph.right = longest;
+    // A heading above it, or an item, leaves more room than any full line.
+    constexpr double much = 3;
+    const auto is_short = [&](const Line& line, const Line& next) {
+      return line.right + width_of_first_word(next) + much * line.size < longest;
+    };
     for (size_t i = 0; i + 1 < count; ++i)
-      if (is_narrower || !stops.contains(lines_[paragraph.lines[i]].text.back()))
+      if (const Line& line = lines_[paragraph.lines[i]];
+          (is_narrower || !stops.contains(line.text.back())) &&
+          !is_short(line, lines_[paragraph.lines[i + 1]]))
         paragraph.ends_early[i] = numbered.contains(i + 1);
   }
   for (size_t i = 0; i + 1 < count; ++i)
@@ -383,7 +390,9 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
   if (paragraph.alignment == Alignment::Right && count > 2 &&
       std::ranges::all_of(paragraph.lines, [&](size_t i) {
         const std::u32string& text = lines_[i].text;
-        return u_isUUppercase(static_cast<UChar32>(text.front())) && !open.contains(text.back());
+        return (u_isUUppercase(static_cast<UChar32>(text.front())) ||
+                u_isdigit(static_cast<UChar32>(text.front()))) &&
+               !open.contains(text.back());
       }))
     paragraph.ends_early.assign(count, true);
   // Where half of the lines in the middle were ended by hand, the longest one was, too.
@@ -1292,6 +1301,52 @@ bool ParagraphFinder::begins_example(const Line& line, const Line& next,
          !open.contains(next.text.front());
 }
 
+/// Each has one colour for all of its letters.
+bool ParagraphFinder::differ_in_colour(const Line& a, const Line& b) const {
+  const auto colour = [&](size_t glyph) -> const std::string& {
+    return page_.shown[page_.glyphs[glyph].shown].fill;
+  };
+  const auto has_one = [&](const Line& line) {
+    return std::ranges::all_of(
+        line.glyphs, [&](size_t glyph) { return colour(glyph) == colour(line.glyphs[0]); });
+  };
+  return colour(a.glyphs[0]) != colour(b.glyphs[0]) && has_one(a) && has_one(b);
+}
+
+/// "... one of the", "Names, ": something has to follow.
+bool ParagraphFinder::ends_openly(std::u32string_view text) {
+  constexpr size_t shortest_word = 5;
+  constexpr std::u32string_view open = U",-\u00ad/&(:";
+  const std::u32string_view last = text.substr(text.rfind(U' ') + 1);
+  return open.contains(text.back()) ||
+         (last.size() < shortest_word && u_isULowercase(static_cast<UChar32>(last.front())));
+}
+
+/// A title above an author, or one entry above another: the column of both goes further than the
+/// first word of the lower one would have needed.
+bool ParagraphFinder::begins_below_room(const Line& line, const Line& next, Alignment alignment,
+                                        double needed) const {
+  constexpr double around = 60, exact = 0.1, middle = 0.5, more = 2;
+  constexpr long several = 2;
+  if ((alignment != Alignment::Left && alignment != Alignment::Center) ||
+      !begins_sentence(next.text) || ends_openly(line.text))
+    return false;
+  const auto [left, right] = cell_of(line);
+  const bool stands_alone = std::ranges::none_of(near(next.base, line.base, 0), [&](size_t i) {
+    return &lines_[i] != &line && &lines_[i] != &next && same_frame(line, lines_[i]);
+  });
+  if (std::isfinite(left) || std::isfinite(right) || !stands_alone) return false;
+  const double width = line.right - line.left + needed + more * line.size;
+  return std::ranges::count_if(near(line.base, line.base, around * line.size), [&](size_t i) {
+           const Line& other = lines_[i];
+           const double off = alignment == Alignment::Left
+                                  ? (other.left - line.left) / exact
+                                  : (other.left + other.right - line.left - line.right) / middle;
+           return same_frame(line, other) && other.right - other.left > width &&
+                  std::abs(off) < line.size;
+         }) >= several;
+}
+
 /// The next line's first word would still have fitted.
 bool ParagraphFinder::ends_early(const Line& line, const Line& next,
                                  const Paragraph& paragraph) const {
@@ -1353,6 +1408,19 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (paragraph.alignment == Alignment::Left && next.left > line.left + farther * line.size &&
       std::abs(next.right - line.right) < exact * line.size &&
       next.right - next.left < (line.right - line.left) / 2)
+    return true;
+  if (begins_sentence(next.text) && !line.text.ends_with(U',') && differ_in_colour(line, next))
+    return true;
+  // "Draw an axis" above "Draw several axes", and "Phone: 123" in the middle below an address.
+  constexpr double longest_entry = 15;
+  const std::u32string_view first_word = std::u32string_view(next.text).substr(0, word + 1);
+  if (is_vague && begins_sentence(next.text) && !ends_openly(line.text) &&
+      ((first_word.size() > 2 && first_word.ends_with(U' ') && line.text.starts_with(first_word) &&
+        line.right - line.left < longest_entry * line.size) ||
+       (paragraph.alignment == Alignment::Center && begins_with_label(next.text))))
+    return true;
+  if ((is_vague || paragraph.alignment == Alignment::Center) &&
+      begins_below_room(line, next, paragraph.alignment, needed))
     return true;
   // Links have a colour of their own.
   const auto colour_of = [&](size_t glyph) -> const std::string& {

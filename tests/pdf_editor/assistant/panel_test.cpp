@@ -109,6 +109,7 @@ TEST_F(Panel, AsksForItsModelFirst) {
   EXPECT_TRUE(shows("is downloaded the first time."));
   window().type("When was it open?").press("enter");
   desktop.wait_until([&] { return shows("Download the document assistant?"); });
+  EXPECT_TRUE(shows("When was it open?"));  // as long as it waits
   window().click("answer-1");
   desktop.advance(1s);
   EXPECT_TRUE(shows("Ask for a summary"));

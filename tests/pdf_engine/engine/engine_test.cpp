@@ -420,6 +420,19 @@ TEST(Engine, ReadsALineUnderAWatermark) {
   EXPECT_NEAR(boxes[0].width, boxes[1].width, 0.01) << "they tell nothing about its letters";
 }
 
+TEST(Engine, ReadsHyphensAtTheEndsOfLines) {
+  const auto document = need(test_engine()
+                                 .open_bytes(with_third_page(
+                                     "BT /F 9 Tf 9 TL 60 300 Td (ein Mathe-) Tj T* (oder "
+                                     "Physik-) Tj T* (unterricht, ein Mo-) Tj T* (orfrosch) Tj ET"))
+                                 .wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::HasSubstr("ein Mathe- oder Physikunterricht, ein Moorfrosch"));
+  for (const char* words : {"mathe- oder", "physikunterricht"})
+    EXPECT_EQ(need(test_engine().find_text(document.document, {.text = words}).wait()).size(), 1u)
+        << words;
+}
+
 TEST(Engine, ReadsTheCellsOfARowThatWasWrittenAtOnce) {
   const auto document =
       need(test_engine()

@@ -145,5 +145,21 @@ TEST_F(EditPage, MovedPicturesStayCropped) {
   }
 }
 
+TEST_F(EditPage, MovedPicturesLieOnLaterFields) {
+  const Rect old{20, 340, 40, 40}, wanted{100, 50, 40, 40};
+  const std::string picture = "q 40 0 0 40 20 20 cm /Im Do Q ";
+  const std::string field = "1 g 90 300 100 100 re f ",
+                    words = "BT /F 10 Tf 110 320 Td (on it) Tj ET";
+  for (const std::string& content : {picture + field, picture + field + "0 g " + words}) {
+    open(content);
+    EXPECT_EQ(apply(ChangePicture{.page = key(), .old_box = old, .new_box = wanted}), "");
+    EXPECT_EQ(texts->pictures().at(0).box, wanted);
+    const PageText& page = texts->model().page;
+    const Cover& last = page.covers.back();
+    EXPECT_EQ(last.box.width(), 40) << content;
+    if (!page.shown.empty()) EXPECT_EQ(last.after, 0u) << "words stay above it";
+  }
+}
+
 }  // namespace
 }  // namespace pdf_editor::text_edit

@@ -13,6 +13,41 @@ TEST_F(EditPage, ALongerNumberInAnotherLookPushesItsTitle) {
   EXPECT_GT(title->x, std::prev(title)->right);
 }
 
+TEST_F(EditPage, SmallerDotsStandWhereTheOthersDo) {
+  open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  const auto row = need(texts->set({.new_text = text, .size = 6})).rows.at(0);
+  std::vector<float> dots;
+  for (const auto& drawn : row.drawn)
+    if (drawn.text == U"." && drawn.matrix[4] > 40) dots.push_back(drawn.matrix[4]);
+  ASSERT_GT(dots.size(), 12u) << "more of them, as the title is shorter";
+  for (const float x : dots) EXPECT_NEAR(std::remainder(x - 65, 5.56f), 0, 0.1);
+}
+
+TEST_F(EditPage, AccentsThatAreDrawnByThemselvesGoWithTheirLetter) {
+  open("BT /F 10 Tf 20 300 Td (CAF) Tj 21.67 2 Td <b4> Tj -1.67 -2 Td (E here) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  for (const TextWish& wish :
+       {TextWish{.new_text = text, .size = 16}, TextWish{.new_text = text, .bold = true}})
+    EXPECT_EQ(need(texts->set(wish)).rows.at(0).drawn.at(3).text, U"\u00c9");
+
+  // No letter takes in this one.
+  open("BT /F 10 Tf 20 300 Td (q) Tj 1.1 2 Td <88> Tj 4.5 -2 Td (s) Tj ET");
+  for (const TextWish& wish : {TextWish{.new_text = texts->texts().at(0).text, .size = 20},
+                               TextWish{.new_text = texts->texts().at(0).text, .bold = true}}) {
+    const auto drawn = need(texts->set(wish)).rows.at(0).drawn;
+    EXPECT_EQ(drawn.at(1).text, U"\u02c6");
+    EXPECT_GT(drawn[1].matrix[4], drawn[0].matrix[4]);
+    EXPECT_GT(drawn.at(2).matrix[4], drawn[1].matrix[4] + 2);
+  }
+}
+
+TEST_F(EditPage, LargerWordsKeepOffTheNextText) {
+  open("BT /F 10 Tf 20 300 Td (a cell) Tj 40 0 Td (the next cell) Tj ET");
+  EXPECT_TRUE(texts->set({.new_text = "a cell", .size = 14}));
+  EXPECT_FALSE(texts->set({.new_text = "a cell", .size = 16})) << "they would be one text";
+}
+
 TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
   open("BT /F 10 Tf 20 300 Td 1 0 0 rg (ab) Tj 0 g (cd) Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "abcd", {.new_text = "abcd", .bold = true}}), "");

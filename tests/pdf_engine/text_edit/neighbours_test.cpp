@@ -698,6 +698,13 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   open("q /P gs " + rounded + "f Q " + code);
   EXPECT_EQ(texts->model().page.rules.size(), 1u) << "black that is hardly seen";
 
+  // All of the page is filled, and cut to the word. The colour is chosen behind the path.
+  open("q 43 297 25 12 re W n 0 0 300 400 re 1 1 0 rg f Q " + code);
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Now look here"}}), "");
+  ASSERT_EQ(texts->model().page.rules.size(), 1u);
+  EXPECT_GT(texts->model().page.rules[0].box.left, 43 + 10);
+  EXPECT_NEAR(texts->model().page.rules[0].box.width(), 25, 0.1);
+
   // The colours of two cells belong to no words.
   open(
       "1 1 0 rg 18 297 49 12 re f 82 297 49 12 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj 64 0 "

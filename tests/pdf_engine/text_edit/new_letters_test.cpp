@@ -427,6 +427,28 @@ TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
   EXPECT_EQ(texts->texts().at(0).text, "cow");
 }
 
+TEST_F(EditPage, NewTextsOfLettersThatTheFontLacksMustBeWished) {
+  // The three letters that it has are blocks.
+  open_with(
+      "/F 5 0 R", "BT /F 20 Tf 20 300 Td (cab) Tj ET",
+      {"<< /Type /Font /Subtype /TrueType /BaseFont /Own /Encoding << /Differences [97 /block "
+       "/block /block] >> /FirstChar 97 /LastChar 99 /Widths [708 708 708] "
+       "/FontDescriptor 6 0 R /ToUnicode 8 0 R >>",
+       "<< /Type /FontDescriptor /FontName /Own /Flags 32 /FontFile2 7 0 R >>",
+       stream(pdf::fonts::liberation_font_data({}).view()),
+       stream("1 beginbfrange <61> <63> <0061> endbfrange")});
+  AddText wish{.page = key(),
+               .text = "cow!",
+               .box = {50, 100},
+               .family = texts->family_key_of(texts->texts().at(0).family)};
+  const auto refused = texts->set(wish);
+  ASSERT_FALSE(refused);
+  EXPECT_EQ(refused.error(), EngineError::Kind::NoLikeFont);
+  EXPECT_EQ(refused.error().text, "ow");
+  wish.any_font = true;
+  EXPECT_EQ(apply(wish), "");
+}
+
 TEST_F(EditPage, SignsThatAreCalledLettersStaySigns) {
   open("BT /Y 10 Tf 20 300 Td (q) Tj /F 10 Tf 12 0 Td (Books) Tj ET");
   const std::string text = texts->texts().at(0).text;

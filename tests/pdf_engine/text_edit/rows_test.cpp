@@ -45,6 +45,20 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
   }
 }
 
+TEST_F(EditPage, WideGapsOfFullLinesMakeRoomForTheNextWords) {
+  // Those of the second line are twice as wide as a blank.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.597 Tw (It was a bright cold day in April, and all) Tj T* "
+      "3.602 Tw (the clocks were old and were striking) Tj T* 0.751 Tw (at thirteen for all of the "
+      "houses around it,) Tj T* 0 Tw (and nobody knew it.) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.erase(text.find("and were "), 9);
+  EXPECT_THAT(rows({.new_text = text}),
+              ElementsAre("20 100 It was a bright cold day in April, and all ",
+                          "20 112 the clocks were old striking at thirteen for ",
+                          "20 124 all of the houses around it, and nobody ", "20 136 knew it."));
+}
+
 TEST_F(EditPage, RowsBeginAtTheLeftWhenTheirFirstWordHasGone) {
   // "He" would nearly have fitted behind "thirteen."
   open(
@@ -666,6 +680,38 @@ TEST_F(EditPage, RulesTellWhereATextStands) {
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price in front of its unit";
   open("5 290 200 25 re S BT /F 10 Tf 158.86 300 Td (9999,00) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Right) << "a price with a wide margin";
+}
+
+TEST_F(EditPage, SingleLinesKeepTheirPlace) {
+  const std::string above = "BT /F 10 Tf 20 200 Td (It was a cold day) Tj ET ";
+  const Standing cases[] = {
+      {"a page number in the middle",
+       "BT /F 10 Tf 20 200 Td (A cold day) Tj 114.14 -170 Td (Page 1) Tj ET", "Page 1",
+       Alignment::Center},
+      {"the name of an axis, near the frame around all of it",
+       "BT /F 10 Tf 186.94 300 Td (Years) Tj ET 140 322 m 260 322 l S 60 293 m 290 293 l S",
+       "Years", Alignment::Center},
+      {"above a bar of colours", "BT /F 10 Tf 180 300 Td (Years) Tj ET 189 230 8 66 re S", "Years",
+       Alignment::Center},
+      {"in a box with round ends, and begins where another text does",
+       "BT /F 10 Tf 80 300 Td (Years) Tj 0 -90 Td (Months) Tj ET 43.06 312 m 143.06 312 l S 43.06 "
+       "294 m 143.06 294 l S",
+       "Years", Alignment::Center},
+  };
+  expect_alignments(cases);
+  // A footer has room at its left, but none below.
+  open(above + "BT /F 10 Tf 170 30 Td (Old Garden House) Tj ET");
+  EXPECT_EQ(places("Old Garden House", "Very Old Garden House in May"),
+            "114 Very 138 Old 156 Garden 192 House 224 in 234 May");
+  // A number may come as close to its title as others do.
+  open("BT /F 10 Tf 20 300 Td (8) Tj 15 0 Td (Garden) Tj -15 -14 Td (9) Tj 15 0 Td (House) Tj ET");
+  EXPECT_EQ(places("9", "10"), "20 10");
+  // "©" is no bullet: a second row begins below it.
+  open("BT /F 10 Tf 20 300 Td (\\251 2027 Old Garden House and all that stands around it) Tj ET");
+  EXPECT_EQ(rows({.new_text = "\u00a9 2027 Old Garden House and all that stands around it, and "
+                              "the clocks"})
+                .at(1),
+            "20 112 the clocks");
 }
 
 TEST_F(EditPage, PartsOfAHeaderTakeNoSecondLine) {

@@ -1,4 +1,5 @@
 #include "pdf_engine/text_edit/edit_page.h"
+#include "pdf_engine/text_edit/korean_words.h"
 #include "pdf_engine/text_edit/paragraph_text.h"
 
 namespace pdf_editor::text_edit {
@@ -294,6 +295,36 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "-12 Td (garden) Tj 21 -12 Td (open, old) Tj -21 -12 Td (lamp) Tj 21 -12 Td (new, old) Tj "
        "-21 -12 Td (lake) Tj 21 -12 Td (old) Tj ET",
        "open, old, with trees and many lamps\ngarden"},
+      {"two lines that differ in their colour",
+       "BT 0.5 g /F 10 Tf 12 TL 20 300 Td (The house should be seen under the garden there) Tj 0 g "
+       "T* (This should be black) Tj ET",
+       "The house should be seen under the garden there\nThis should be black"},
+      {"lines whose blanks are all fixed ones",
+       "BT /F 10 Tf 12 TL 20 300 Td (It\\240was\\240a\\240bright) Tj T* "
+       "(cold\\240day\\240in\\240April,\\240and\\240all\\240the\\240clocks\\240were\\240there,) Tj "
+       "T* "
+       "(and\\240they\\240were\\240striking) Tj ET",
+       "It was a bright\ncold day in April, and all the clocks were there, and they were striking"},
+      {"an address at the right",
+       "BT /F 10 Tf 185.5 300 Td (Houses and Gardens) Tj -18.3 -12 Td (Care of Mr Arthur Garden) "
+       "Tj 38.9 -12 Td (4, Garden Street) Tj 26.1 -12 Td (1020 Wien) Tj ET",
+       "Houses and Gardens\nCare of Mr Arthur Garden\n4, Garden Street\n1020 Wien"},
+      {"an author below a title that is shorter than the lines of the page",
+       "BT /F 10 Tf 70.79 300 Td (All of the Houses and their Gardens) Tj 25.02 -12 Td (Arthur "
+       "Able, Garden City) Tj -92 -30 Td (The house is open on every day of the week, and the "
+       "clocks strike) Tj 3.33 -12 Td (thirteen there on every day of the week, as they do in the "
+       "garden) Tj ET",
+       "All of the Houses and their Gardens\nArthur Able, Garden City"},
+      {"a heading above a column that is narrower than others",
+       "BT /F 10 Tf 12 TL 20 300 Td (The old house and garden) Tj T* (The garden is older than all "
+       "of the) Tj T* (books in it, and the trees that are) Tj T* (there are older than all of the "
+       "garden,) Tj T* (though not as old as the water that) Tj T* (runs below them in the "
+       "morning, "
+       "and) Tj T* (that nobody has ever seen.) Tj 0 -30 Td (The clocks were striking thirteen on "
+       "this day, as on all others) Tj ET",
+       "The old house and garden\nThe garden is older than all of the books in it, and the trees "
+       "that are there are older than all of the garden, though not as old as the water that runs "
+       "below them in the morning, and that nobody has ever seen."},
       {"a date below a title",
        "BT /F 10 Tf 60 300 Td (All of the Houses and Their Gardens) Tj 58.9 -12 Td (June 2014) Tj "
        "ET",
@@ -870,6 +901,44 @@ TEST(ParagraphText, KoreanWordsGoOnInTheNextLine) {
   lines[0].text = U"새 리눅", lines[1].text = U"스 설치", lines[2].text = U"(리눅스)";
   for (Line& line : lines) line.sources.resize(line.text.size());
   EXPECT_EQ(ParagraphText::read(lines, paragraph).text, U"새 리눅스 설치 (리눅스)");
+  // Other pages tell how words begin and end.
+  const std::u32string others =
+      U"프로그램을 설치하는 사람은 먼저 문서를 읽는 것이 좋다 문서에 나오는 그림이 작으면 크게 볼 "
+      U"수 있고 글자를 바꾸는 방법도 실제 예제로 설명한다 설정을 바꾸면 프로그램이 다시 시작하는데 "
+      U"이때 저장하지 않은 내용은 사라진다 그러므로 자주 저장하는 습관이 필요하다 설명서를 모두 "
+      U"읽은 사람은 많지 않다";
+  lines[0].text = U"문서에 실제", lines[1].text = U"그림이 나오는 프로그",
+  lines[2].text = U"램을 본다";
+  for (Line& line : lines) line.sources.resize(line.text.size());
+  find_divided_korean(lines, {paragraph}, [&] {
+    Words words;
+    Line line;
+    line.text = others;
+    add_words({line}, words);
+    return words;
+  });
+  EXPECT_EQ(ParagraphText::read(lines, paragraph).text,
+            U"문서에 실제 그림이 나오는 프로그램을 본다");
+}
+
+TEST_F(EditPage, ProseKeepsItsBlanksInTheFontOfAProgram) {
+  // The program's letters are spread over columns of one width.
+  std::string content = "BT /F 10 Tf ";
+  for (const auto& [x, y, spread, word] : {std::tuple{20, 340, 1.44, "while"},
+                                           {56, 340, 0.3, "more"},
+                                           {86, 340, 2.53, "will"},
+                                           {116, 340, 2.25, "mill"},
+                                           {146, 340, 2.81, "tell"},
+                                           {176, 340, 3.11, "still"},
+                                           {32, 328, 3.04, "little"},
+                                           {74, 328, 0.35, "number"},
+                                           {116, 328, 2.89, "title"},
+                                           {152, 328, 3.64, "fill"},
+                                           {182, 328, 2.33, "until"},
+                                           {218, 328, 1.55, "with"}})
+    content += fmt::format("{} Tc 1 0 0 1 {} {} Tm ({}) Tj ", spread, x, y, word);
+  open(content + "0 Tc 1 0 0 1 20 280 Tm [(It)-278(was)-278(a)-278(cold)-278(day)] TJ ET");
+  EXPECT_EQ(texts->texts().back().text, "It was a cold day");
 }
 
 }  // namespace
