@@ -1333,7 +1333,10 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   const auto small_capitals =
       others_size || !keeps_font ? others_size : size_of_small_capitals(own);
   const auto is_digit = [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; };
-  const Latin latin = keeps_font ? latin_beside_square(shown) : Latin();
+  const bool has_latin = std::ranges::any_of(text, [](char32_t c) {
+    return c < first_foreign && u_isalnum(static_cast<UChar32>(c)) != 0;
+  });
+  const Latin latin = keeps_font && has_latin ? latin_beside_square(shown) : Latin();
   long missing_digits = 0;
   std::u32string lacking;
   auto compose = [&](bool page_fonts, size_t& missing) {

@@ -1466,8 +1466,11 @@ double RowBuilder::usual_gap(bool joined) const {
     const Word& word = words[i];
     const bool is_of_sign = has_signs && !joined && word.gap < of_signs * blank &&
                             (i == 0 || !is_word(words[i - 1]) || !is_word(word));
-    if (word.joined != joined || (!joined && word.gap <= 0) || word.tab || word.leader ||
-        word.bound || is_of_sign || (!joined && is_behind_bullet(words, i)))
+    // Letters of one word that stand far apart are read as several.
+    const bool is_spread = !joined && i > 0 && word.gap < narrowest * blank &&
+                           word.text.size() == 1 && words[i - 1].text.size() == 1;
+    if (is_spread || word.joined != joined || (!joined && word.gap <= 0) || word.tab ||
+        word.leader || word.bound || is_of_sign || (!joined && is_behind_bullet(words, i)))
       continue;
     if (is_typewriter && i > 0 &&
         !(is_of_font(words[i - 1].letters.back()) && is_of_font(word.letters.front()))) {
