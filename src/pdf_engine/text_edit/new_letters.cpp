@@ -689,6 +689,8 @@ const std::string& LetterCase::name_of(const ShownFont& font) {
       entry->second = std::move(name);
   if (entry->second.empty()) return entry->second;
   if (size_of_small_capitals(telling)) return entry->second;
+  // Upright letters that TeX slants: the slanted ones of their own family are as heavy.
+  if (telling.name().find("-Slant_") != std::string::npos) return entry->second;
   // Letters of the same widths may be heavier ones that were enlarged, or another typewriter's. And
   // many fonts have been called "Courier".
   const double most = is_program ? 0.2 : 0.35, clearly = is_program ? 1 : 0.85;
