@@ -1469,24 +1469,41 @@ double RowBuilder::usual_gap(bool joined) const {
   const bool is_typewriter = is_fixed(shown_) && row.size() > 1 &&
                              !row[row.size() - 2].letters.empty() &&
                              is_of_font(row[row.size() - 2].letters.back());
-  std::vector<double> gaps;
+  std::vector<double> gaps, others;
   bool is_behind_stop = false;  // the last one
+  // The gap behind the number or the sign of a line is the one that stays there.
+  const bool is_second = rows_.back().words.size() == 2;
+  const auto is_behind_bullet = [&](const std::vector<Word>& words, size_t word) {
+    return word == 1 && !is_second && words[1].gap > 1.2 * blank && words[0].text.size() == 1 &&
+           u_isalnum(static_cast<UChar32>(words[0].text[0])) == 0;
+  };
   const std::vector<Word>& words = old_words_[line_];
   for (size_t i = 0; i < words.size() && style_.is_plain(); ++i) {
     const Word& word = words[i];
     const bool is_of_sign = has_signs && !joined && word.gap < of_signs * blank &&
                             (i == 0 || !is_word(words[i - 1]) || !is_word(word));
-    if (word.joined != joined || (!joined && word.gap <= 0) || word.tab || word.leader ||
-        word.bound || is_of_sign ||
-        (is_typewriter && i > 0 &&
-         !(is_of_font(words[i - 1].letters.back()) && is_of_font(word.letters.front()))))
+    // Letters of one word that stand far apart are read as several.
+    const bool is_spread = !joined && i > 0 && word.gap < narrowest * blank &&
+                           word.text.size() == 1 && words[i - 1].text.size() == 1;
+    if (is_spread || word.joined != joined || (!joined && word.gap <= 0) || word.tab ||
+        word.leader || word.bound || is_of_sign || (!joined && is_behind_bullet(words, i)))
       continue;
+    if (is_typewriter && i > 0 &&
+        !(is_of_font(words[i - 1].letters.back()) && is_of_font(word.letters.front()))) {
+      others.push_back(word.gap);
+      continue;
+    }
     gaps.push_back(word.gap);
     is_behind_stop = i > 0 && ends_with_stop(words[i - 1]);
   }
+  // Beside a single name in typewriter letters, they are nearly as narrow as between the others.
+  constexpr size_t several = 3;
+  if (gaps.empty() && others.size() >= several) {
+    const auto middle = others.begin() + static_cast<long>((others.size() - 1) / 2);
+    std::ranges::nth_element(others, middle);
+    return (*middle + blank) / 2;
+  }
   if (gaps.size() < 2) {
-    // The gap behind the number of a line is the one that stays there.
-    const bool is_second = rows_.back().words.size() == 2;
     constexpr double of_typewriter = 0.85;
     if (is_typewriter && !gaps.empty()) return std::max(gaps[0], of_typewriter * blank);
     return gaps.size() == 1 && !is_behind_stop && (is_second || gaps[0] > 0.4 * blank) &&

@@ -472,6 +472,14 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   // The wide gap behind a colon is no other's.
   open("BT /F 10 Tf 20 300 Td [(Trees:) -450 (old)] TJ ET");
   EXPECT_EQ(places("Trees: old", "All the trees"), "20 All 34 the 51 trees");
+  // Nor is the one behind a bullet.
+  open("BT /F 10 Tf 20 300 Td [(\\225) -420 (Trees:) -560 (old so)] TJ ET");
+  EXPECT_THAT(places("• Trees: old so", "• Trees: old or so"),
+              ::testing::EndsWith("62 old 78 or 89 so"));
+  // Nor are those between spread letters.
+  open("BT /F 10 Tf 20 300 Td [(boolean)-700(r)-150(e)-150(q)-150(u)-150(i)-150(r)-150(e)] TJ ET");
+  EXPECT_THAT(places(texts->texts()[0].text, "boolean start" + texts->texts()[0].text.substr(7)),
+              ::testing::StartsWith("20 boolean 58 start"));
   open("BT /F 10 Tf 20 300 Td (Trees..............17) Tj ET");
   EXPECT_EQ(places("Trees .............. 17", "All Trees .............. 17"),
             "20 All 34 Trees........ 84 17");
