@@ -175,6 +175,7 @@ class ParagraphFinder {
   bool follows_label(const Line& label) const;
   std::set<size_t> numbered_lines(const Paragraph& paragraph) const;
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
+  std::set<size_t> bold_terms(const Paragraph& paragraph) const;
   bool begins_named_row(size_t above, size_t number) const;
   bool runs_over(const Paragraph& paragraph, double edge) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
