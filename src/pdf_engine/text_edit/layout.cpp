@@ -1651,6 +1651,16 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   const std::vector<size_t> dropped_before = dropped;
   result = setting.lines > 1 && (setting.wraps || fills_column) ? stay_in_margin(growing)
                                                                 : try_all(growing);
+  // A sentence stays in the column that it flows in.
+  constexpr double a_little = 0.4;
+  const double farthest_end = setting.right + a_little * (setting.right - setting.left);
+  if (result && setting.is_sentence && std::ranges::any_of(rows, [&](const Row& row) {
+        return !row.words.empty() && row.words.back().left + row.words.back().width > farthest_end;
+      })) {
+    rows = before;
+    dropped = dropped_before;
+    return Err(LayoutError::NoRoom);
+  }
   // Half a title in the middle and half of it at the left is none.
   if (result && setting.alignment == Alignment::Center && rows.size() > before.size()) {
     rows = before;

@@ -75,6 +75,7 @@ struct Setting {
   bool wraps = false;            ///< some of its rows were full; else each is a line by itself
   bool by_hand = false;          ///< each row ends where its writer wanted, not at the margin
   bool is_program = false;       ///< set in letters of one width
+  bool is_sentence = false;      ///< that surely goes on behind its first row
   bool may_overlap = false;      ///< whatever lies beside and below it
   bool is_formula = false;       ///< no row of it goes on below
   bool moves = false;            ///< all of it goes to another place afterwards

@@ -240,18 +240,6 @@ bool has_inner_capital(std::u32string_view word) {
   return false;
 }
 
-/// "... is part of the", "one, two,", "a house (with"
-bool ends_in_sentence(std::u32string_view text) {
-  constexpr size_t longest = 3;
-  constexpr double several = 3;
-  if (text.ends_with(U',')) return length_in_words(text) >= several;
-  if (std::ranges::count(text, U'(') > std::ranges::count(text, U')')) return true;
-  const std::u32string_view word = text.substr(text.rfind(U' ') + 1);
-  return word.size() < text.size() && word.size() <= longest &&
-         std::ranges::all_of(word,
-                             [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)); });
-}
-
 /// A sentence of a cell whose lines are written one after the other.
 bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose) const {
   constexpr std::u32string_view stops = U".:;!?)";
@@ -1092,10 +1080,16 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
+  // No sentence has the name of a function on each line.
+  constexpr size_t several = 3;
+  const auto is_name = [&](size_t i) {
+    return !lines_[i].text.contains(U' ') && is_name_in_program(lines_[i].text);
+  };
+  const bool are_names = count >= several && std::ranges::all_of(paragraph.lines, is_name);
   if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
       begin_with_terms(paragraph) || begin_with_signs(paragraph) || has_one_line_twice(paragraph) ||
-      is_output || 2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
-      are_explanations(paragraph) || is_address(paragraph) ||
+      is_output || are_names || 2 * tags > static_cast<long>(count) ||
+      has_lines_of_its_own(paragraph) || are_explanations(paragraph) || is_address(paragraph) ||
       std::ranges::all_of(paragraph.lines, [&](size_t i) { return has_tab(lines_[i]); }))
     return true;
   // Two that end at one place by accident: no column ends there.

@@ -1372,6 +1372,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       (setting.alignment == Alignment::Left || setting.alignment == Alignment::Justify) &&
       (!setting.has_edge || setting.is_program) &&
       is_broken_by_hand(model, paragraph, setting.blank);
+  setting.is_sentence = setting.lines > 1 && setting.wraps && !setting.anew &&
+                        setting.alignment == Alignment::Left && ends_in_sentence(first.text);
   // Ends of lines that were read apart from their beginnings: words can't flow around those.
   const auto is_rest = [&](size_t i) {
     const Line& line = model.lines()[i];

@@ -1116,6 +1116,10 @@ bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
   const bool is_full = paragraph.has_edge && !lower.has_one_width &&
                        std::abs(lines_[above].right - paragraph.right) < 0.25 * lines_[above].size;
   constexpr std::u32string_view comments = U"#%";
+  // "... instead of" above "/usr."
+  const bool ends_sentence = !upper.is_typewriter && lines_[line].text.ends_with(U'.') &&
+                             ends_in_sentence(lines_[above].text);
+  if (ends_sentence) return false;
   const bool ends_comment = comments.find(lines_[above].text[0]) != comments.npos &&
                             lines_[line].text[0] != lines_[above].text[0];
   return (signs.find(lines_[line].text[0]) != signs.npos && !is_full) ||

@@ -719,6 +719,11 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_GT(texts->model().page.rules[0].box.left, 43 + 10);
   EXPECT_NEAR(texts->model().page.rules[0].box.width(), 25, 0.1);
 
+  // In one piece for the words of several lines, cut to those of each.
+  open("q 43 297 25 12 re W n -700 297 1400 12 re 1 1 0 rg f Q " + code);
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Now"}}), "");
+  EXPECT_TRUE(texts->model().page.rules.empty());
+
   // The colours of two cells belong to no words.
   open(
       "1 1 0 rg 18 297 49 12 re f 82 297 49 12 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj 64 0 "

@@ -937,6 +937,20 @@ TEST_F(EditPage, NewRowsBeginAndEndAsThoseOfTheirNeighbours) {
   EXPECT_THAT(
       rows({.new_text = "This is the large left one of all and this is the right"}),
       ElementsAre("20 60 This is the large left one of all ", "20 72 and this is the right"));
+  // A menu hides the edge of the area behind it.
+  open(
+      "0.9 g 95 0 200 400 re f 0 g 10 0 190 400 re f 1 g BT /F 10 Tf 20 300 Td (The version) Tj "
+      "ET");
+  EXPECT_THAT(rows({.new_text = "The newest version of all"}),
+              ElementsAre("20 100 The newest version of all"));
+  // A sentence that leaves room at its right, with another one below, has no room for more.
+  open(
+      "BT /F 10 Tf 12 TL 20 340 Td (The protocol \\(words such) Tj T* (as this one\\).) Tj 0 -18 "
+      "Td "
+      "(The number of the port) Tj ET");
+  EXPECT_TRUE(texts->set({.new_text = "The old protocol (words such as this one)."}));
+  EXPECT_FALSE(texts->set({.new_text = "The protocol with all of its long names (words such as "
+                                       "this one)."}));
   // A name in another font begins the next paragraph a little further in.
   open(
       "BT /F 10 Tf 12 TL 20 340 Td (The house and two gardens by the water were full) Tj T* (of "

@@ -155,6 +155,17 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (All the details of the house and garden) Tj T* "
        "(https://example.org/house) Tj ET",
        "All the details of the house and garden\nhttps://example.org/house"},
+      {"names of functions beside a text",
+       "BT /F 10 Tf 21.6 TL 20 300 Td (get_modified) Tj T* (retrieve_secret) Tj T* "
+       "(retrieve_secret_finish) Tj T* (retrieve_secret_sync) Tj 120 57.8 Td (Get the date of it) "
+       "Tj 0 -25 Td (The return value is the) Tj 0 -16 Td (number of all) Tj ET",
+       "get_modified"},
+      {"a folder at the end of a sentence",
+       "BT /F 10 Tf 12 TL 20 300 Td (All of the houses have a garden, and all of them are) Tj T* "
+       "(in "
+       "one of the folders beside the others, instead of) Tj T* /M 10 Tf (/usr.) Tj ET",
+       "All of the houses have a garden, and all of them are in one of the folders beside the "
+       "others, instead of /usr."},
       {"labels with a colon",
        "BT /F 10 Tf 12 TL 20 300 Td (Result value: the sum of the arguments) Tj T* (Result type: a "
        "number) Tj ET",
