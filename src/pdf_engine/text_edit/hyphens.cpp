@@ -163,6 +163,9 @@ void add_words(const std::vector<Line>& lines, Words& words) {
         const std::u32string first = plain(word.substr(0, hyphen));
         words.insert({first, first + U'-', plain(word.substr(hyphen))});
       }
+      // So has "default=20".
+      if (const size_t sign = word.find(U'='); sign != word.npos)
+        words.insert(plain(word.substr(0, sign)));
       text.remove_prefix(std::min(text.size(), word.size() + 1));
     }
   }
@@ -214,8 +217,10 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (words.contains(first + U'-' + other)) return true;
       return std::nullopt;
     };
-    // "Parame-" and "ter(1)".
-    second = second.substr(0, second.find(U'('));
+    // "de-" and "v_1.0.deb", where "dev_1.0.deb" stands as well.
+    if (known->contains(first + plain(first_word(next.text)))) return false;
+    // "Parame-" and "ter(1)", "de-" and "fault=20".
+    second = second.substr(0, second.find_first_of(U"(="));
     if (const auto told = told_by(*known)) return *told;
     // "d'an-" and "nees", "src:debian-" and "policy": the word begins behind the sign.
     if (const size_t sign = first.find_last_of(U"'\u2019:/"); sign != first.npos) {
@@ -329,6 +334,12 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
           is_letter(line.text[line.text.size() - 2]) &&
           !is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front())) {
+        if (!known) add_words(lines, known.emplace());
+        line.divides_word = known->contains(plain(last_word(line.text)) + rest_of_word(next.text));
+      }
+      // Nobody divides an address, unless it stands whole elsewhere.
+      if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
+          last_word(line.text).contains(U"://")) {
         if (!known) add_words(lines, known.emplace());
         line.divides_word = known->contains(plain(last_word(line.text)) + rest_of_word(next.text));
       }

@@ -247,6 +247,15 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   EXPECT_EQ(places(texts->texts()[0].text, text), "20 is 37 an 58 old 81 town, 114 open-");
 }
 
+TEST_F(EditPage, AddressesStayWholeAroundATilde) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The clocks of the old house, and all of the garden) Tj T* "
+      "(http://a.org/ \\230 clocks/old.pdf) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.replace(text.find(" and all of the"), 15, "");
+  EXPECT_EQ(rows({.new_text = text}).at(0), "20 100 The clocks of the old house, garden ");
+}
+
 TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
   // The dictionary of hyphen-en-us tells how.
   const auto open_page = [&](std::string_view end) {
@@ -610,6 +619,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
   for (const auto& [first, second, text] :
        {std::array{"It was said at http://example.org/the-", "clocks, on a cold day in April",
                    "http://example.org/the-clocks"},
+        std::array{"At http://a.org/clocks it said http://a.org/clo-", "cks, on a cold day there",
+                   "http://a.org/clocks,"},
         std::array{"It was said at http://www.", "Clocks.org/april, on a cold day there",
                    "http://www.Clocks.org/april"},
         std::array{"It was said at http://example.org/-", "clocks/cold-days, where it is bright",
@@ -632,6 +643,10 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "all end-users"},
         std::array{"It was a bright cold day from the bottom-",
                    "right corner to the striking clocks", "bottom-right"},
+        std::array{"It was set to default=13 there, and de-", "fault=4 it was in April",
+                   "default=4"},
+        std::array{"It was in day_1.0.deb, where the cold da-", "y_1.0.deb is, in April",
+                   "cold day_1.0.deb"},
         std::array{"Es war ein heller Tag im Profil, die Profil-",
                    "erstellung aber schlug dreizehn", "Profilerstellung"},
         std::array{"It was a bright cold day for the house /a/",
