@@ -34,6 +34,14 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
       "BT /F 10 Tf 12 TL 20 300 Td 4.525 Tw (the clocks were striking thirteen or four-) Tj T* "
       "4.711 Tw (teen. It was a bright cold day, and all) Tj T* 0 Tw (how more.) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
+  // So do quotation marks, where the paragraph above tells of the column.
+  open(
+      "BT /F 10 Tf 12 TL 30 300 Td 0.37 Tw (It was a bright cold day in April, and) Tj T* 0.49 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 0.37 Tw (was a bright cold It day in April, "
+      "and) Tj T* 0 Tw (slipped in.) Tj -10 -20 Td -0.07 Tw (It was a bright cold day in April, "
+      "and all) Tj T* 2.384 Tw (the clocks were striking thirteen. He\\224) Tj T* 0 Tw (slipped in "
+      "there.) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).alignment, Alignment::Justify);
   // What is drawn above is as wide as the column.
   for (const auto& [right, alignment] :
        {std::pair{"192.43", Alignment::Justify}, {"230", Alignment::Left}}) {
@@ -647,6 +655,16 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "default=4"},
         std::array{"It was in day_1.0.deb, where the cold da-", "y_1.0.deb is, in April",
                    "cold day_1.0.deb"},
+        std::array{"It was a part of the day, or part_of_clo-", "ck_par-, which tells a clock",
+                   "part_of_clock_par"},
+        std::array{"It was a bright cold day, and the floating-", "point clocks were striking",
+                   "floating-point"},
+        std::array{"Re clocks, the main ones in April, re-", "main bright and cold, as they were",
+                   " remain "},
+        std::array{"It was a cold day in April of cold Re-", "search,1 and the clocks were there",
+                   " Research,1 "},
+        std::array{"It was a cold day WITHOUT MERCHANTABIL-", "ITY, AND THE CLOCKS WERE STRIKING",
+                   "MERCHANTABILITY"},
         std::array{"Es war ein heller Tag im Profil, die Profil-",
                    "erstellung aber schlug dreizehn", "Profilerstellung"},
         std::array{"It was a bright cold day for the house /a/",
