@@ -33,10 +33,29 @@ bool is_doubled(const std::u32string& first, const std::u32string& second) {
 bool is_one_word(const std::u32string& first, const std::u32string& second) {
   static const std::set<std::u32string_view> beginnings{U"every", U"some"};
   static const std::set<std::u32string_view> endings{
-      U"able", U"after", U"body", U"book",  U"books",  U"ever", U"fore",  U"ity",
-      U"ment", U"ments", U"ness", U"self",  U"selves", U"sion", U"sions", U"thing",
-      U"tion", U"tions", U"upon", U"where", U"while",  U"wise"};
+      U"able",  U"after",  U"ation", U"ations", U"board", U"boards", U"body", U"book",
+      U"books", U"colons", U"ever",  U"fore",   U"ing",   U"ings",   U"ity",  U"mark",
+      U"marks", U"ment",   U"ments", U"ness",   U"self",  U"selves", U"sion", U"sions",
+      U"thing", U"tion",   U"tions", U"upon",   U"where", U"while",  U"wise"};
   return beginnings.contains(first) || endings.contains(second) || is_doubled(first, second);
+}
+
+/// Many texts have these, and each of them only once or twice.
+bool is_usual_compound(const std::u32string& first, const std::u32string& second) {
+  static const std::set<std::u32string> compounds{
+      U"built-in",    U"column-major",    U"cross-platform", U"cross-validation", U"in-memory",
+      U"in-place",    U"key-value",       U"large-scale",    U"log-likelihood",   U"log-linear",
+      U"log-normal",  U"long-term",       U"matrix-vector",  U"open-source",      U"paired-end",
+      U"read-only",   U"read-write",      U"real-time",      U"row-major",        U"short-term",
+      U"small-scale", U"spatio-temporal", U"write-only"};
+  return compounds.contains(first + U'-' + second);
+}
+
+/// "re-main", "pro-fessional": what is no word, though it may be a name or an abbreviation.
+bool is_prefix(const std::u32string& first) {
+  static const std::set<std::u32string_view> prefixes{U"be",  U"com", U"con", U"de",
+                                                      U"dis", U"pro", U"re",  U"un"};
+  return prefixes.contains(first);
 }
 
 /// "object-oriented", "mixed-lineage": nobody writes these together.
@@ -246,6 +265,13 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (const auto told = told_by(*known)) return *told;
     }
     if (divides_part(line.text, next.text, *known)) return false;
+    // Nobody divides a word behind its first letter: "x-axis".
+    if (is_usual_compound(first, second) || plain(last_word(line.text)).size() == 1) return true;
+    // "func-" and "tions1", in front of a footnote.
+    constexpr std::u32string_view digits = U"0123456789";
+    if (const size_t end = second.find_last_not_of(digits) + 1;
+        end < second.size() && is_one_word(first, second.substr(0, end)))
+      return false;
     // "y_req-" and "y_pic2h" is a difference.
     constexpr std::u32string_view signs = U"_+=*<>0123456789";
     if (last_word(line.text).find_first_of(signs) != line.text.npos ||
@@ -306,7 +332,7 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!more) more = words_of_more_pages();
       if (const auto told = told_by(*more)) return *told;
       // "Re" may be the name of a function, but "re-" and "main" is no compound.
-      if (first != U"re" && is_known(first) && is_known(second)) return true;
+      if (!is_prefix(first) && is_known(first) && is_known(second)) return true;
     }
     // "non-academic" and "anti-social", but "multi-plication".
     static const std::set<std::u32string_view> beginnings{U"anti",   U"multi", U"non",
@@ -338,7 +364,7 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
         is_one_word(plain(last_word(line.text)), plain(first_word(next.text))))
       return true;
     if (!more) more = words_of_more_pages();
-    return has(*more);
+    return has(*more) || divides_part(line.text, next.text, *more);
   };
   const auto is_capital = [](char32_t c) { return u_isUUppercase(static_cast<UChar32>(c)) != 0; };
   for (const Paragraph& paragraph : paragraphs)
