@@ -41,7 +41,10 @@ bool stay_together(const Word& word, const Word& next) {
   const bool has_textless_sign =
       word.letters.size() <= longest && word.text.size() < word.letters.size() &&
       std::ranges::all_of(word.letters, [](const Letter& it) { return it.glyph != nothing; });
-  return follows_closely(next) || has_textless_sign || word.text == U"«" ||
+  // "http://example.org/˜" and "somebody", as TeX writes such an address.
+  const bool are_address =
+      word.text == U"˜" || (next.text.starts_with(U'˜') && word.text.ends_with(U'/'));
+  return follows_closely(next) || has_textless_sign || are_address || word.text == U"«" ||
          (!word.text.empty() && signs.contains(word.text[0]));
 }
 

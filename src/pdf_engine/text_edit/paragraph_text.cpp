@@ -152,7 +152,8 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       continue;
     }
     if (!paragraph.ends_early[i] && !line.has_own_hyphen && !line.ends_word &&
-        !is_address(line.text) && (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
+        (line.divides_word ||
+         (!is_address(line.text) && is_joinable_hyphen(line.text, next.text)))) {
       result.hyphens[i] = result.sources.back().glyph;
       result.text.pop_back();
       result.sources.pop_back();

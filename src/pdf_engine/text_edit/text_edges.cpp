@@ -460,8 +460,8 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
   constexpr double exact = 0.02, indent = 4, alike = 0.05;
   constexpr char32_t first_square = 0x2e80;
   // Fine typesetting lets these hang out of the column, so that its edge looks straight.
-  constexpr std::u32string_view hanging = U"-\u2010\u2013.,;:";
-  constexpr double farthest = 0.25;
+  constexpr std::u32string_view hanging = U"-\u2010\u2013.,;:\u2019\u201d";
+  constexpr double farthest = 0.3;
   const Line& first = lines_[paragraph.lines[0]];
   const bool is_square =
       2 * std::ranges::count_if(first.text, [](char32_t c) { return c >= first_square; }) >
@@ -469,6 +469,7 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
   if (paragraph.alignment != Alignment::Left || paragraph.lines.size() < 2 ||
       (entries_[paragraph.lines[0]].is_typewriter && !is_square))
     return;
+  const bool has_stretched_lines = have_different_gaps(paragraph);
   const auto is_alike = [&](const Paragraph& other) {
     const Line& line = lines_[other.lines[0]];
     if (other.alignment != Alignment::Justify || !other.has_edge || !same_frame(first, line) ||
@@ -476,13 +477,16 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
         std::abs(lines_[other.lines.back()].left - lines_[paragraph.lines.back()].left) >
             indent * first.size)
       return false;
+    // So do slanted letters, a little. One line alone may end there by accident.
+    constexpr double a_little = 0.1;
+    const double near_edge = paragraph.lines.size() > 2 && has_stretched_lines ? a_little : exact;
     size_t full = 0;
     for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
       if (paragraph.ends_early[i]) continue;
       const Line& own = lines_[paragraph.lines[i]];
       const double over = own.right - other.right;
-      const double most = hanging.contains(own.text.back()) ? farthest : exact;
-      if (over < -exact * first.size || over > most * first.size) return false;
+      const double most = hanging.contains(own.text.back()) ? farthest : near_edge;
+      if (over < -near_edge * first.size || over > most * first.size) return false;
       ++full;
     }
     return full > 0;

@@ -34,6 +34,14 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
       "BT /F 10 Tf 12 TL 20 300 Td 4.525 Tw (the clocks were striking thirteen or four-) Tj T* "
       "4.711 Tw (teen. It was a bright cold day, and all) Tj T* 0 Tw (how more.) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
+  // So do quotation marks, where the paragraph above tells of the column.
+  open(
+      "BT /F 10 Tf 12 TL 30 300 Td 0.37 Tw (It was a bright cold day in April, and) Tj T* 0.49 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 0.37 Tw (was a bright cold It day in April, "
+      "and) Tj T* 0 Tw (slipped in.) Tj -10 -20 Td -0.07 Tw (It was a bright cold day in April, "
+      "and all) Tj T* 2.384 Tw (the clocks were striking thirteen. He\\224) Tj T* 0 Tw (slipped in "
+      "there.) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).alignment, Alignment::Justify);
   // What is drawn above is as wide as the column.
   for (const auto& [right, alignment] :
        {std::pair{"192.43", Alignment::Justify}, {"230", Alignment::Left}}) {
@@ -245,6 +253,15 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   text = texts->texts()[0].text;
   text.replace(text.find(" where"), 6, "");
   EXPECT_EQ(places(texts->texts()[0].text, text), "20 is 37 an 58 old 81 town, 114 open-");
+}
+
+TEST_F(EditPage, AddressesStayWholeAroundATilde) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The clocks of the old house, and all of the garden) Tj T* "
+      "(http://a.org/ \\230 clocks/old.pdf) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.replace(text.find(" and all of the"), 15, "");
+  EXPECT_EQ(rows({.new_text = text}).at(0), "20 100 The clocks of the old house, garden ");
 }
 
 TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
@@ -610,6 +627,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
   for (const auto& [first, second, text] :
        {std::array{"It was said at http://example.org/the-", "clocks, on a cold day in April",
                    "http://example.org/the-clocks"},
+        std::array{"At http://a.org/clocks it said http://a.org/clo-", "cks, on a cold day there",
+                   "http://a.org/clocks,"},
         std::array{"It was said at http://www.", "Clocks.org/april, on a cold day there",
                    "http://www.Clocks.org/april"},
         std::array{"It was said at http://example.org/-", "clocks/cold-days, where it is bright",
@@ -632,6 +651,26 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "all end-users"},
         std::array{"It was a bright cold day from the bottom-",
                    "right corner to the striking clocks", "bottom-right"},
+        std::array{"It was set to default=13 there, and de-", "fault=4 it was in April",
+                   "default=4"},
+        std::array{"It was in day_1.0.deb, where the cold da-", "y_1.0.deb is, in April",
+                   "cold day_1.0.deb"},
+        std::array{"It was a part of the day, or part_of_clo-", "ck_par-, which tells a clock",
+                   "part_of_clock_par"},
+        std::array{"It was a bright cold day, and the floating-", "point clocks were striking",
+                   "floating-point"},
+        std::array{"Re clocks, the main ones in April, re-", "main bright and cold, as they were",
+                   " remain "},
+        std::array{"It was a cold day in April of cold Re-", "search,1 and the clocks were there",
+                   " Research,1 "},
+        std::array{"It was a cold day WITHOUT MERCHANTABIL-", "ITY, AND THE CLOCKS WERE STRIKING",
+                   "MERCHANTABILITY"},
+        std::array{"It was a bright cold day for the open-", "source clocks, striking thirteen",
+                   "open-source"},
+        std::array{"It was a bright cold day, and on the y-", "axis there are clocks of all kinds",
+                   " y-axis "},
+        std::array{"It was a bright cold day with all the func-",
+                   "tions1 of the clocks in the garden", " functions1 "},
         std::array{"Es war ein heller Tag im Profil, die Profil-",
                    "erstellung aber schlug dreizehn", "Profilerstellung"},
         std::array{"It was a bright cold day for the house /a/",
