@@ -536,8 +536,19 @@ void Room::find_surroundings(const pdf::Rect& own) {
     const pdf::Rect* lower = nullptr;
     for (const pdf::Rect& box : below)
       if (is_as_long(box, upper) && (!lower || box.bottom > lower->bottom)) lower = &box;
-    if (!lower || std::ranges::any_of(above, is_nearer) || underlines_text(upper) ||
-        underlines_text(*lower) || !belongs_to_box(upper, false) || !belongs_to_box(*lower, true))
+    // A tight box underlines nothing, however close its edges are to the text.
+    const auto has_side_at = [&](double pdf::Rect::*end) {
+      return std::ranges::any_of(standing, [&](const pdf::Rect& side) {
+        return std::abs(side.*end - upper.*end) < same && side.top > upper.bottom - same &&
+               side.bottom < lower->top + same;
+      });
+    };
+    const auto is_underline = [&](const pdf::Rect& edge) {
+      return underlines_text(edge) &&
+             !(has_side_at(&pdf::Rect::left) && has_side_at(&pdf::Rect::right));
+    };
+    if (!lower || std::ranges::any_of(above, is_nearer) || is_underline(upper) ||
+        is_underline(*lower) || !belongs_to_box(upper, false) || !belongs_to_box(*lower, true))
       continue;
     // What stands between two tables has no sides and much room.
     constexpr double much = 2;

@@ -257,6 +257,10 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the edge of a table without sides",
        "BT /F 10 Tf 20 300 Td (a cell) Tj ET 20 315 m 80 315 l 20 290 m 80 290 l S", "a cell",
        "a cell that is longer"},
+      {"the sides of a box over several lines, with a lower edge as close as an underline",
+       "10 290 26 12 re S 40 280 m 40 305 l 44 280 m 44 306 l S 1 g 20 297 30 12 re B 0 g "
+       "BT /F 10 Tf 22.8 300 Td (ShLA) Tj ET",
+       "ShLA", "ShLA leaf"},
       {"the sides of a frame that ends with the page",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
        "were striking thirteen. Winston) Tj ET 15 285 m 15 320 l 220 320 l 220 285 l S",
