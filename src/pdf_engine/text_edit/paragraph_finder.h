@@ -263,6 +263,7 @@ class ParagraphFinder {
   static bool ends_cell(const Line& line, double left, double right, double times = 4);
   static bool is_middle_of_frame(const Line& line, double left, double right);
   bool is_alone_in_round_shape(const Line& line) const;
+  bool is_on_disc(const Line& line) const;
   bool is_in_badge(const Line& line) const;
   Alignment alignment_at_rule(const Line& line) const;
   bool is_at_right_margin(const Line& line, const pdf::Rect& area, double tolerance) const;

@@ -1223,6 +1223,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     if (change.keeps_font) style = {.scale = style_.scale, .colour = style_.colour};
     style.is_whole = change.is_whole, style.is_old = change.is_old;
     const std::u32string& text = change.text;
+    const std::vector<size_t> old = letters_that_stay(change);
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {
         add_new_blank(text[start] == U'\n');
@@ -1234,7 +1235,8 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       bool blank_follows = end < text.size() && text[end] != U'\n';
       if (!has_row_) begin_row(change, start);
       if (!add_text(text.substr(start, end - start), anchor, style, blank_follows,
-                    change.is_old ? change.start + start : nothing))
+                    change.is_old ? change.start + start : nothing,
+                    std::span(old).subspan(start, end - start)))
         return std::nullopt;
       start = end;
     }
@@ -1291,6 +1293,16 @@ void RowBuilder::take_place(const Change& change) {
   if (comes_in && before_leader(at) != at) return;
   if (comes_in && (glyph == sign_ || change.text.empty() || !is_blank(change.text.back()))) return;
   remember_gap(glyph, line);
+  // A sign may stand so close to the word in front that a word in its place would be one with it.
+  constexpr double legible = 0.17;
+  const auto ends_word = [&] {
+    const auto& words = rows_.back().words;
+    return !words.empty() && words.back().text.size() > 1 && is_letter(words.back().text.back());
+  };
+  if (!comes_in && last_ == 0 && !tab_ && !touches_ && !bound_ && !rows_.empty() && ends_word() &&
+      gap_ < legible * lines_[paragraph_.lines[line]].size && change.text.size() > 1 &&
+      is_letter(change.text[0]) && is_letter(change.text[1]))
+    gap_ = 0, left_.reset();
   if (comes_in && tab_)
     follower_ = glyph;
   else if (comes_in)
@@ -1833,9 +1845,38 @@ std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& te
   return letters;
 }
 
+/// At the beginning and the end of what was changed.
+std::vector<size_t> RowBuilder::letters_that_stay(const Change& change) const {
+  std::vector<size_t> old(change.text.size(), nothing);
+  const size_t length = change.end - change.start, most = std::min(length, old.size());
+  size_t head = 0;
+  for (; head < most && text_.text[change.start + head] == change.text[head]; ++head)
+    old[head] = change.start + head;
+  for (size_t i = 1; i <= most - head && text_.text[change.end - i] == change.text[old.size() - i];
+       ++i)
+    old[old.size() - i] = change.end - i;
+  return old;
+}
+
+/// A font may have small capitals and large ones that all say that they are an "N". What stands on
+/// the page does not become the other one.
+void RowBuilder::keep_form(NewLetter& letter, size_t character, const Style& style) {
+  const auto c = static_cast<UChar32>(letter.character);
+  const size_t glyph = text_.sources[character].glyph;
+  if (glyph == nothing || !(u_isUUppercase(c) || u_isULowercase(c) || u_isdigit(c)) ||
+      page_.glyphs[glyph].text != std::u32string_view(&letter.character, 1))
+    return;
+  const ShownText &old = page_.shown[page_.glyphs[glyph].shown], &shown = page_.shown[letter.shown];
+  const ShownFont* font =
+      letter.font == SIZE_MAX ? shown.state.font.get() : letters_.fonts()[letter.font].shown.get();
+  if (font != old.state.font.get() || old.size != shown.size) return;
+  NewLetter same = letters_.same(glyph, style);
+  letter.bytes = std::move(same.bytes), letter.width = same.width, letter.advance = same.advance;
+}
+
 /// `same_as`: where the old text says this, too.
 bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
-                          bool blank_follows, size_t same_as) {
+                          bool blank_follows, size_t same_as, std::span<const size_t> old) {
   const auto composed = pdf::fonts::ComposedText::of(text, text_.text);
   const size_t start = std::exchange(position_, position_ + text.size());
   if (composed.letters.empty()) return true;
@@ -1847,6 +1888,9 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
                              // An accent that no letter takes in is a sign of its own there.
                              is_mark((*fresh)[i].character)))
       (*fresh)[i] = letters_.same(glyph, style);
+  for (size_t i = 0; same_as == nothing && i < fresh->size(); ++i)
+    if (const size_t character = old[composed.starts[i]]; character != nothing)
+      keep_form((*fresh)[i], character, style);
   if (blank_follows)
     if (auto blank = letters_.word(U" ", anchor.shown, style);
         blank && blank->front().font == fresh->back().font)

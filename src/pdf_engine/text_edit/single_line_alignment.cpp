@@ -177,7 +177,8 @@ Alignment ParagraphFinder::SingleLine::alignment() {
 
 std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() const {
   if (finder_.begins_at_edge_of_print(line_)) return at_left_;
-  if (finder_.is_alone_in_round_shape(line_) || finder_.is_in_badge(line_))
+  if (finder_.is_alone_in_round_shape(line_) || finder_.is_in_badge(line_) ||
+      finder_.is_on_disc(line_))
     return Alignment::Center;
   if (is_typewriter_ && finder_.ends_block(line_)) return Alignment::Right;
   if (is_typewriter_ && finder_.is_middle_of_page(line_)) return Alignment::Center;

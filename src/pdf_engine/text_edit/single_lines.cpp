@@ -649,6 +649,29 @@ bool ParagraphFinder::is_alone_in_round_shape(const Line& line) const {
          });
 }
 
+/// A number in a circle that hides whatever lies below it.
+bool ParagraphFinder::is_on_disc(const Line& line) const {
+  constexpr double exact = 0.1, upright = 0.3, largest = 5, round = 0.1;
+  const double centre = (line.left + line.right) / 2, middle = line.base + 0.35 * line.size;
+  const size_t text = page_.glyphs[line.glyphs[0]].shown;
+  const auto disc =
+      std::ranges::find_if(page_.covers.rbegin(), page_.covers.rend(), [&](const Cover& cover) {
+        return cover.after <= text && cover.lies_over(line.place(centre, middle));
+      });
+  if (disc == page_.covers.rend() || disc->outline.empty()) return false;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect box = content::bounds(turn, disc->box);
+  return box.width() < largest * line.size &&
+         std::abs(box.width() - box.height()) < round * box.width() &&
+         std::abs((box.left + box.right) / 2 - centre) < exact * line.size &&
+         std::abs((box.bottom + box.top) / 2 - middle) < upright * line.size &&
+         std::ranges::none_of(near(box.bottom, box.top, 0), [&](size_t i) {
+           const Line& other = lines_[i];
+           return &other != &line && !other.hidden && other.left < box.right &&
+                  other.right > box.left;
+         });
+}
+
 /// A key to press, or the name of a function: its frame stays, whatever begins below it. The next
 /// cell of a table stands right above or below.
 bool ParagraphFinder::is_in_badge(const Line& line) const {

@@ -56,10 +56,14 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
       std::ranges::all_of(paragraph.lines, [&](size_t line) {
         return std::abs(lines_[line].right - lines_[paragraph.lines[0]].right) < same_end * size;
       });
-  // Nor have three lines one middle exactly by accident.
-  constexpr double same_middle = 0.01, clearly = 0.1;
+  // Nor have three lines one middle exactly by accident, or two of which the first begins as "W. D.
+  // Smith" does.
+  constexpr double same_middle = 0.01, clearly = 0.05;
+  const std::u32string& begin = lines_[paragraph.lines[0]].text;
+  const bool may_be_name =
+      begin.size() > 2 && begin[1] == U'.' && u_isUUppercase(static_cast<UChar32>(begin[0]));
   const bool stand_in_middle =
-      count > 2 && std::ranges::all_of(paragraph.lines, [&](size_t line) {
+      (count > 2 || may_be_name) && std::ranges::all_of(paragraph.lines, [&](size_t line) {
         const Line &other = lines_[line], &second = lines_[paragraph.lines[1]];
         return std::abs(other.left + other.right - second.left - second.right) <
                    2 * same_middle * size &&
