@@ -1146,7 +1146,7 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
 /// A sign by itself stands in front, whatever its font says that it is: that of a bullet may call
 /// it "u", but then it stands in front of other lines as well.
 bool ParagraphFinder::has_sign_before(const Line& line) const {
-  constexpr double farthest = 3.5, around = 12, exact = 0.05;
+  constexpr double farthest = 3.5, farthest_bullet = 6, around = 12, exact = 0.05;
   const auto is_repeated = [&](const Line& sign) {
     return std::ranges::any_of(near(sign.base, sign.base, around * sign.size), [&](size_t i) {
       const Line& other = lines_[i];
@@ -1159,7 +1159,8 @@ bool ParagraphFinder::has_sign_before(const Line& line) const {
   return std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
     const Line& sign = lines_[i];
     if (!same_frame(sign, line) || sign.text.size() != 1 || sign.right >= line.left ||
-        sign.right <= line.left - farthest * line.size)
+        sign.right <=
+            line.left - (is_bullet(sign.text[0]) ? farthest_bullet : farthest) * line.size)
       return false;
     const auto character = static_cast<UChar32>(sign.text[0]);
     return !u_isalnum(character) || u_charType(character) == U_MODIFIER_LETTER ||

@@ -117,11 +117,11 @@ class RowBuilder {
   void drop_hyphen(size_t line);
   void add_hyphen();
   void add_new_blank(bool breaks);
-  /// `old`: for each letter the character of the old text that it still is, if any.
   bool add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
-                bool blank_follows, size_t same_as, std::span<const size_t> old);
-  std::vector<size_t> letters_that_stay(const Change& change) const;
-  void keep_form(NewLetter& letter, size_t character, const Style& style);
+                bool blank_follows, size_t same_as = nothing,
+                std::span<const size_t> replaced = {});
+  std::vector<size_t> letters_replaced_by(const Change& change) const;
+  void keep_form(NewLetter& letter, size_t glyph, const Style& style);
   std::optional<std::vector<NewLetter>> write(const std::u32string& text, const Anchor& anchor,
                                               const Style& style);
   bool stands_in(const NewLetter& letter) const;

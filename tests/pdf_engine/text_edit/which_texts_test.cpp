@@ -5,6 +5,23 @@
 namespace pdf_editor::text_edit {
 namespace {
 
+TEST_F(EditPage, WordsBelowAFieldAreNotThoseOnTopOfIt) {
+  const std::string old = "BT /F 10 Tf 20 300 Td (costs 100 euro) Tj ET ",
+                    on_top = " 45 297 17.5 11 re f 0 g BT /F 10 Tf 45.6 300 Td (999) Tj ET";
+  open(old + "1 g" + on_top);
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[0].text, "costs 999 euro");
+  EXPECT_EQ(texts->texts()[1].lock, EditablePage::Text::Lock::Hidden);
+  // Words that move on to the field are seen there.
+  EXPECT_EQ(apply(ChangeText{key(), "costs 999 euro", {.new_text = "It costs 999 euro"}}), "");
+  // The same letters above and below.
+  open(old + "1 g 18 297 90 11 re f 0 g BT /F 10 Tf 20 300 Td (costs 200 euro) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).text, "costs 200 euro");
+  // A marker that is seen through.
+  open(old + "q /P gs 1 1 0 rg 18 297 90 11 re f Q");
+  EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::None);
+}
+
 TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, as told in section) Tj T* "
@@ -305,6 +322,25 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "T* "
        "(and\\240they\\240were\\240striking) Tj ET",
        "It was a bright\ncold day in April, and all the clocks were there, and they were striking"},
+      {"entries among shorter ones",
+       "BT /F 6 Tf 7 TL 20 300 Td (Houses) Tj T* (Integer scaling of houses; includes the last "
+       "row and column.) Tj T* (New gardens: depth conversion on files in a directory.) Tj T* "
+       "(Testing programs in prog:) Tj T* (Open it) Tj ET",
+       "Houses\nInteger scaling of houses; includes the last row and column.\nNew gardens: depth "
+       "conversion on files in a directory.\nTesting programs in prog:\nOpen it"},
+      {"entries behind their years",
+       "BT /F 10 Tf 12 TL 20 300 Td (2002) Tj T* (since 2009) Tj 1 0 0 1 100 300 Tm (Award for the "
+       "best gardens in 2001) Tj T* (Leader of a group of houses, Town) Tj ET",
+       "Award for the best gardens in 2001\nLeader of a group of houses, Town"},
+      {"names and what they are, with blanks around the colon",
+       "BT /F 10 Tf 12 TL 20 300 Td (a : first matrix of all) Tj T* (b : second matrix of it) Tj "
+       "T* "
+       "(c : matrix) Tj ET",
+       "b : second matrix of it"},
+      {"the key of a chart, behind its arrows",
+       "10 303 m 16 303 l S 10 289 m 16 289 l S BT /F 10 Tf 14 TL 28 300 Td (calls of the houses) "
+       "Tj T* (garden data) Tj ET",
+       "calls of the houses\ngarden data"},
       {"an address at the right",
        "BT /F 10 Tf 185.5 300 Td (Houses and Gardens) Tj -18.3 -12 Td (Care of Mr Arthur Garden) "
        "Tj 38.9 -12 Td (4, Garden Street) Tj 26.1 -12 Td (1020 Wien) Tj ET",
