@@ -1888,6 +1888,8 @@ void RowBuilder::keep_form(NewLetter& letter, size_t glyph, const Style& style) 
       letter.font == SIZE_MAX ? shown.state.font.get() : letters_.fonts()[letter.font].shown.get();
   if (font != old.state.font.get() || old.size != shown.size) return;
   NewLetter same = letters_.same(glyph, style);
+  // Fonts that every program has need not say how wide they are.
+  if (same.bytes == letter.bytes || same.width == 0) return;
   letter.bytes = std::move(same.bytes), letter.width = same.width, letter.advance = same.advance;
 }
 
