@@ -36,6 +36,7 @@ class ParagraphFinder::SingleLine {
   bool fills_border() const;
   bool is_in_middle_of_page() const;
   bool begins_on_purpose() const;
+  bool is_behind_prompt() const;
   bool is_in_middle_of_mark() const;
 
   // What stands around it, one after another.
@@ -220,10 +221,16 @@ bool ParagraphFinder::SingleLine::is_in_middle_of_page() const {
 }
 
 bool ParagraphFinder::SingleLine::begins_on_purpose() const {
-  return finder_.is_indented_code(line_) || finder_.is_indented(line_) || finder_.is_item(line_) ||
-         finder_.has_picture_before(line_) ||
+  return is_behind_prompt() || finder_.is_indented_code(line_) || finder_.is_indented(line_) ||
+         finder_.is_item(line_) || finder_.has_picture_before(line_) ||
          find_aligned_sign(finder_.page_, finder_.lines_, line_) != nothing ||
          runs_across_page(finder_.page_, line_) || finder_.is_in_even_columns(line_, true);
+}
+
+/// A program goes on behind "+", however far in. Where its lines end is an accident.
+bool ParagraphFinder::SingleLine::is_behind_prompt() const {
+  const Line* before = is_typewriter_ ? finder_.text_before(line_) : nullptr;
+  return before && (before->text == U"+" || before->text == U">");
 }
 
 /// The mark of an axis stands above or below the number with its sign.

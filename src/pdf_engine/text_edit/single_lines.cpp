@@ -564,14 +564,31 @@ bool ParagraphFinder::is_at_mark(const Line& line) const {
   constexpr double longest = 1.2, farthest = 1.2, exact = 0.1;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const double centre = (line.left + line.right) / 2, top = line.base + 0.7 * line.size;
-  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
-    if (obstacle.kind != Obstacle::Kind::Rule) return false;
-    const pdf::Rect mark = content::bounds(turn, obstacle.box);
+  const auto is_mark = [&](const pdf::Rect& mark, double slack = exact) {
     const double above = mark.bottom - top, below = line.base - mark.top;
     return mark.height() > mark.width() && mark.height() < longest * line.size &&
-           std::abs((mark.left + mark.right) / 2 - centre) < exact * line.size &&
+           std::abs((mark.left + mark.right) / 2 - centre) < slack * line.size &&
            std::max(above, below) > 0 && std::max(above, below) < farthest * line.size;
-  });
+  };
+  const auto is_rule = [](const Obstacle& it) { return it.kind == Obstacle::Kind::Rule; };
+  if (std::ranges::any_of(page_.obstacles, [&](const Obstacle& it) {
+        return is_rule(it) && is_mark(content::bounds(turn, it.box));
+      }))
+    return true;
+  // Or it is as short as a dot is wide, and stands on its axis. Programs that draw such marks may
+  // have measured the numbers in another font.
+  constexpr double touches = 0.1, nearly = 0.2;
+  return is_figure(line) && std::ranges::any_of(page_.drawings, [&](const pdf::Rect& piece) {
+           const pdf::Rect mark = content::bounds(turn, piece);
+           return is_mark(mark, nearly) &&
+                  std::ranges::any_of(page_.obstacles, [&](const Obstacle& it) {
+                    const pdf::Rect axis = content::bounds(turn, it.box);
+                    return is_rule(it) && axis.left < line.left && axis.right > centre &&
+                           axis.width() > 2 * line.size && axis.height() < mark.height() &&
+                           axis.bottom < mark.top + touches * line.size &&
+                           axis.top > mark.bottom - touches * line.size;
+                  });
+         });
 }
 
 /// Names below the bars of a chart: their middles are equally far apart, their edges are not.

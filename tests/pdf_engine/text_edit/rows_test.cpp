@@ -1203,6 +1203,14 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
       {"two names in the middle, of which the first begins with a letter and a stop",
        "BT /F 10 Tf 103.875 300 Td (W. D. Smith, Garden) Tj 7.505 -12 Td (R. House, Clocks) Tj ET",
        "W. D. Smith, Garden\nR. House, Clocks", Alignment::Center},
+      {"below a mark that is as short as a dot, and hardly in its middle",
+       "0.4 w 20 312 m 150 312 l S 60 312 m 60 313 l S 100 312 m 100 313 l S BT /F 10 Tf 47.2 300 "
+       "Td (1000) Tj 40 0 Td (2000) Tj 0 -40 Td (2000 and more of it) Tj ET",
+       "2000", Alignment::Center},
+      {"a program that goes on behind its prompt, and ends where the line above does",
+       "BT /M 10 Tf 20 300 Td (> plot\\(one, two, three, four, five,) Tj 0 -12 Td (+) Tj 54 0 Td "
+       "(six = 1, seven = 2, eight\\)) Tj ET",
+       "six = 1, seven = 2, eight)", Alignment::Left},
       {"lines of nearly one length that end at one place",
        "BT /F 10 Tf 158.305 300 Td (individual) Tj 1.109 -12 Td (unit zone) Tj 2.788 -12 Td "
        "(modules) Tj ET",

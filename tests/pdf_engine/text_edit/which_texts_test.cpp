@@ -717,6 +717,17 @@ TEST_F(EditPage, CellsOfASheetWithoutLinesAreTextsOfTheirOwn) {
   EXPECT_THAT(all, ::testing::UnorderedElementsAreArray(cells));
 }
 
+TEST_F(EditPage, DotsOfAContentsPageMakeNoCells) {
+  std::string content = "BT /F 10 Tf 20 300 Td ";
+  for (const std::string_view word : {"mode", "house", "clock"}) {
+    content += fmt::format("(Example) Tj 41.9 0 Td ({}) Tj 58.1 0 Td ", word);
+    for (int dot = 0; dot < 6; ++dot) content += "(.) Tj 5 0 Td ";
+    content += "-130 -12 Td ";
+  }
+  open(content + "ET");
+  EXPECT_EQ(texts->texts().at(0).text, "Example mode . . . . . .");
+}
+
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
   open(
       "BT /F 10 Tf 1 0 0 1 20 300 Tm (effects) Tj 1 0 0 1 59 300 Tm (on) Tj "
