@@ -181,9 +181,10 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
   if (finder_.is_alone_in_round_shape(line_) || finder_.is_in_badge(line_) ||
       finder_.is_on_disc(line_))
     return Alignment::Center;
+  if (has_dots()) return at_left_;
   if (is_typewriter_ && finder_.ends_block(line_)) return Alignment::Right;
   if (is_typewriter_ && finder_.is_middle_of_page(line_)) return Alignment::Center;
-  if (has_dots() || finder_.heads_entries(line_)) return at_left_;
+  if (finder_.heads_entries(line_)) return at_left_;
   if (finder_.ends_with_page_number(line_))
     return is_in_middle_of_page() ? Alignment::Center : Alignment::Right;
   if (finder_.is_page_number(line_) || is_ticked_in_middle() || fills_border())
@@ -198,9 +199,10 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
   return {};
 }
 
-/// They lead to the number of a page.
+/// They lead to the number of a page, or are to be filled in.
 bool ParagraphFinder::SingleLine::has_dots() const {
-  return line_.text.contains(U"....") || line_.text.contains(U". . . .");
+  return line_.text.contains(U"....") || line_.text.contains(U". . . .") ||
+         line_.text.contains(U"____");
 }
 
 /// A tick may stand before words in the middle of their cell.

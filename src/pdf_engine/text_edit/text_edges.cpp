@@ -359,14 +359,31 @@ void ParagraphFinder::keep_on_page(Paragraph& paragraph, double left) const {
   if (column > left) paragraph.right = column;
 }
 
+/// "C-h b    What it does": the font of what stands in front of a gap that no word leaves, if the
+/// text behind it has another one.
+const ShownFont* ParagraphFinder::font_of_term(const Line& line) const {
+  constexpr double clearly = 0.7;
+  const auto font_of = [&](size_t glyph) {
+    return page_.shown[page_.glyphs[glyph].shown].state.font.get();
+  };
+  const ShownFont* font = font_of(line.glyphs[0]);
+  for (size_t i = 1; i < line.glyphs.size(); ++i)
+    if (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1]) >
+        clearly * line.size)
+      return font_of(line.glyphs[i]) == font ? nullptr : font;
+  return nullptr;
+}
+
 /// Which lines their writer ended. `longest` is where the longest one ends.
 void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) const {
   const size_t count = paragraph.lines.size();
   std::set<size_t> numbered = numbered_lines(paragraph);
   if (numbered.empty()) numbered = labelled_lines(paragraph);
+  const ShownFont* term = font_of_term(lines_[paragraph.lines[0]]);
   for (size_t i = 0; i < count; ++i)
     paragraph.ends_early.push_back(
         i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
+        (term && font_of_term(lines_[paragraph.lines[i + 1]]) == term) ||
         ends_early(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], paragraph));
   for (const size_t i : loose_ends(paragraph, numbered)) paragraph.ends_early[i] = false;
   if (const auto early = static_cast<size_t>(std::ranges::count(paragraph.ends_early, true) - 1);

@@ -242,6 +242,9 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "BT /F 10 Tf 20 300 Td (A =) Tj /X 10 Tf 17 7.5 Td (P) Tj /F 10 Tf 12 -7.5 Td (q + r) Tj "
        "/F 7 Tf -9 -15 Td (m) Tj ET",
        "A = \ufffdq + r", "A = b \ufffdq + r"},
+      {"the limit below a word that goes, in a part of a formula",
+       "BT /F 10 Tf 20 300 Td (max S\\(i, j\\)) Tj /F 7 Tf 8 -7 Td (i) Tj ET", "max S(i, j)",
+       "S(i, j)"},
       {"a piece of a large bracket, which stands a little lower",
        "BT /F 10 Tf 20 300 Td (a + b) Tj /C 10 Tf 26 -9 Td <23a4> Tj ET", "a + b",
        "a + b and more"},

@@ -1207,6 +1207,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "0.4 w 20 312 m 150 312 l S 60 312 m 60 313 l S 100 312 m 100 313 l S BT /F 10 Tf 47.2 300 "
        "Td (1000) Tj 40 0 Td (2000) Tj 0 -40 Td (2000 and more of it) Tj ET",
        "2000", Alignment::Center},
+      {"a line of a form, to be filled in",
+       "BT /M 10 Tf 80 324 Td (__________) Tj -60 -12 Td (Country: ___________) Tj 0 -12 Td "
+       "(Signature: _________) Tj 0 -12 Td (Date: ______________) Tj ET",
+       "Date: ______________", Alignment::Left},
       {"a program that goes on behind its prompt, and ends where the line above does",
        "BT /M 10 Tf 20 300 Td (> plot\\(one, two, three, four, five,) Tj 0 -12 Td (+) Tj 54 0 Td "
        "(six = 1, seven = 2, eight\\)) Tj ET",

@@ -87,6 +87,17 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
   EXPECT_EQ(texts->texts().size(), 4u) << "a program whose words are as wide as in another font";
 }
 
+TEST_F(EditPage, EachKeyBeginsItsExplanation) {
+  open(
+      "BT /M 8 Tf 20 300 Td (C-h key) Tj /F 10 Tf 48 0 Td (tell what this key does and how) Tj /M "
+      "8 "
+      "Tf -48 -12 Td (C-h b) Tj /F 10 Tf 36 0 Td (list all of the keys that are here) Tj -36 -12 "
+      "Td (there) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text,
+            "C-h key tell what this key does and how\nC-h b list all of the keys that are here "
+            "there");
+}
+
 TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
   // With the same letters in all lines, and an indent as wide as "by ".
   open(
