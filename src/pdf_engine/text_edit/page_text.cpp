@@ -92,7 +92,8 @@ double outline_width(const walk::GraphicsState& state) {
   return state.matrix.turn(0, state.line_width).length();
 }
 
-/// All letters of a typewriter, of which the page may show only one. Digits are alike in all fonts.
+/// All letters of a typewriter, of which the page may show only one. Digits are alike in all fonts,
+/// and so are the characters of Chinese.
 bool has_one_width(const ShownFont& font, std::span<const Glyph> glyphs) {
   constexpr double exact = 0.01;
   double least = INFINITY, most = 0;
@@ -102,7 +103,9 @@ bool has_one_width(const ShownFont& font, std::span<const Glyph> glyphs) {
       least = std::min(least, width), most = std::max(most, width), ++count;
   return count > 1 && most - least < exact * most &&
          std::ranges::any_of(glyphs, [](const Glyph& it) {
-           return it.text.size() == 1 && u_isalpha(static_cast<UChar32>(it.text[0])) != 0;
+           constexpr char32_t first_foreign = 0x80;
+           return it.text.size() == 1 && it.text[0] < first_foreign &&
+                  u_isalpha(static_cast<UChar32>(it.text[0])) != 0;
          });
 }
 
@@ -639,6 +642,41 @@ class Reader : public walk::Visitor {
                   high = glyph.origin + along * 0.9 + up * 0.5;
       for (size_t i = covers.size(); i-- > 0 && covers[i]->after > glyph.shown && !glyph.covered;)
         glyph.covered = covers[i]->lies_over(low) && covers[i]->lies_over(high);
+    }
+    find_words_seen_in_part();
+  }
+
+  /// A word of which some letters stick out is no hidden one, unless others were written over it.
+  void find_words_seen_in_part() {
+    constexpr double widest_in_word = 0.15;
+    std::vector<Glyph>& glyphs = page_.glyphs;
+    const auto goes_on = [&](const Glyph& letter, const Glyph& next) {
+      const ShownText& shown = page_.shown[letter.shown];
+      return !letter.is_blank() && !next.is_blank() &&
+             (next.origin - letter.origin - shown.along * letter.width).length() <
+                 widest_in_word * shown.size;
+    };
+    const auto is_written_over = [&](const Glyph& letter) {
+      const Place middle = letter.origin + page_.shown[letter.shown].along * (letter.width / 2);
+      return std::any_of(
+          glyphs.begin() + (&letter - glyphs.data()), glyphs.end(), [&](const Glyph& later) {
+            const ShownText& shown = page_.shown[later.shown];
+            return !later.covered && !later.is_blank() && later.shown != letter.shown &&
+                   (later.origin + shown.along * (later.width / 2) - middle).length() <
+                       shown.size / 2;
+          });
+    };
+    size_t left = 20'000;  // letters to look at
+    for (size_t first = 0, end = 0; first < glyphs.size(); first = end) {
+      while (++end < glyphs.size() && goes_on(glyphs[end - 1], glyphs[end])) continue;
+      const std::span word(glyphs.data() + first, end - first);
+      if (std::ranges::all_of(word, &Glyph::covered) || std::ranges::none_of(word, &Glyph::covered))
+        continue;
+      if (left < word.size()) return;
+      left -= word.size();
+      if (std::ranges::none_of(
+              word, [&](const Glyph& letter) { return letter.covered && is_written_over(letter); }))
+        for (Glyph& letter : word) letter.covered = false;
     }
   }
 

@@ -17,6 +17,9 @@ TEST_F(EditPage, WordsBelowAFieldAreNotThoseOnTopOfIt) {
   // The same letters above and below.
   open(old + "1 g 18 297 90 11 re f 0 g BT /F 10 Tf 20 300 Td (costs 200 euro) Tj ET");
   EXPECT_EQ(texts->texts().at(1).text, "costs 200 euro");
+  // A bar at the side that leaves some letters.
+  open(old + "1 g 10 297 25 11 re f");
+  EXPECT_EQ(texts->texts().at(0).text, "costs 100 euro");
   // A marker that is seen through.
   open(old + "q /P gs 1 1 0 rg 18 297 90 11 re f Q");
   EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::None);
