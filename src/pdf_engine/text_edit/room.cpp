@@ -958,6 +958,15 @@ double Room::margin_in_frame(double left) const {
 double Room::usual_margin(double left) const {
   if (column_right_) return *column_right_;
   if (const double margin = margin_in_frame(left); margin < INFINITY) return margin;
+  // A label that a line leads to is part of a drawing, which has none.
+  constexpr double touches = 0.5, thin = 0.2, lowest = 0.15;
+  const double base = lines_[paragraph_.lines[0]].base;
+  if (std::ranges::any_of(boxes_, [&](const Box& it) {
+        return !it.base && it.box.height() < thin * size_ && it.box.width() > size_ &&
+               std::abs(it.box.right - left) < touches * size_ &&
+               it.box.bottom > base + lowest * size_ && it.box.top < base + capitals * size_;
+      }))
+    return area_.right - size_;
   // Texts in the middle say nothing about the margins.
   constexpr double widest = 0.2;
   double margin = left - area_.left;

@@ -751,8 +751,11 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
     const bool is_in_middle = std::abs(before - after) < 2 * exact * line.size;
     // The name of an axis stands below its numbers.
     if (distance > near && !is_in_middle) continue;
+    // What begins far behind the left end may stand a little off the right one.
+    constexpr double far = 5, little = 0.25;
+    const double slack = before > far * line.size && after > 0 ? little : exact;
     found = std::abs(before) < line.size                                      ? Alignment::Left
-            : std::abs(after) < exact * line.size                             ? Alignment::Right
+            : std::abs(after) < slack * line.size                             ? Alignment::Right
             : is_in_middle || is_middle_of_frame(line, rule.left, rule.right) ? Alignment::Center
                                                                               : Alignment::Left;
   }

@@ -1207,6 +1207,11 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "0.4 w 20 312 m 150 312 l S 60 312 m 60 313 l S 100 312 m 100 313 l S BT /F 10 Tf 47.2 300 "
        "Td (1000) Tj 40 0 Td (2000) Tj 0 -40 Td (2000 and more of it) Tj ET",
        "2000", Alignment::Center},
+      {"below the right end of a rule, a little in",
+       "BT /F 12 Tf 20 333 Td (The old fonts) Tj /F 10 Tf 127.73 -20 Td (User Guide) Tj ET 20 328 "
+       "m "
+       "200 328 l S",
+       "User Guide", Alignment::Right},
       {"a line of a form, to be filled in",
        "BT /M 10 Tf 80 324 Td (__________) Tj -60 -12 Td (Country: ___________) Tj 0 -12 Td "
        "(Signature: _________) Tj 0 -12 Td (Date: ______________) Tj ET",
