@@ -176,6 +176,7 @@ class ParagraphFinder {
   std::set<size_t> numbered_lines(const Paragraph& paragraph) const;
   const ShownFont* font_of_term(const Line& line) const;
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
+  std::set<size_t> bold_terms(const Paragraph& paragraph) const;
   bool begins_named_row(size_t above, size_t number) const;
   bool runs_over(const Paragraph& paragraph, double edge) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;

@@ -379,6 +379,7 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
   const size_t count = paragraph.lines.size();
   std::set<size_t> numbered = numbered_lines(paragraph);
   if (numbered.empty()) numbered = labelled_lines(paragraph);
+  if (numbered.empty()) numbered = bold_terms(paragraph);
   const ShownFont* term = font_of_term(lines_[paragraph.lines[0]]);
   for (size_t i = 0; i < count; ++i)
     paragraph.ends_early.push_back(
@@ -453,7 +454,8 @@ bool ParagraphFinder::fills_own_column(const Paragraph& paragraph) const {
   for (size_t i = 0; i < breaks; ++i) {
     const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
     if (has_signs_of_code(line) || begins_code(paragraph, i + 1) || has_marker(next) ||
-        is_figure(next) || line.right - line.left < narrowest * line.size ||
+        (line.text.starts_with(U'(') && line.text.ends_with(U')')) || is_figure(next) ||
+        line.right - line.left < narrowest * line.size ||
         (i > 0 && std::abs(line.left - next.left) > exact * line.size))
       return false;
     early += line.right + word_gap * line.size + width_of_first_word(next) < edge;
@@ -710,6 +712,31 @@ std::set<size_t> ParagraphFinder::labelled_lines(const Paragraph& paragraph) con
   if (found.size() < fewest || found.size() == paragraph.lines.size() ||
       (goes_on && (names < many_names || names + 1 < found.size())))
     return {};
+  return found;
+}
+
+/// Most lines begin with bold words, below each other, and go on with others, as in a glossary.
+/// Full lines of prose do so by accident.
+std::set<size_t> ParagraphFinder::bold_terms(const Paragraph& paragraph) const {
+  constexpr double exact = 0.1;
+  const Line& first = lines_[paragraph.lines[0]];
+  const auto is_bold = [&](size_t glyph) {
+    return pdf::fonts::generic_look({.base_name = font_of(glyph)->name()}).bold;
+  };
+  const auto begins_with_term = [&](const Line& line) {
+    return std::abs(line.left - first.left) < exact * line.size &&
+           font_of(line.glyphs.front()) != font_of(line.glyphs.back()) &&
+           is_bold(line.glyphs.front()) && !is_bold(line.glyphs.back());
+  };
+  std::set<size_t> found;
+  if (paragraph.lines.size() < 2 || !begins_with_term(first)) return found;
+  for (size_t i = 1; i < paragraph.lines.size(); ++i) {
+    const Line &above = lines_[paragraph.lines[i - 1]], &line = lines_[paragraph.lines[i]];
+    const bool is_full = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
+                         paragraph.right - above.right < exact * line.size;
+    if (!is_full && begins_with_term(line) && !ends_openly(above.text)) found.insert(i);
+  }
+  if (2 * (found.size() + 1) < paragraph.lines.size()) found.clear();
   return found;
 }
 
@@ -1456,6 +1483,31 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (is_vague && is_file(line.text) && is_file(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
+  // "void f(int x)" above "{ g(x);"
+  if (line.text.ends_with(U')') && next.text.starts_with(U"{ ")) return true;
+  // Remarks in programs, and calls in those of Lisp.
+  const auto is_in_brackets = [](std::u32string_view text) {
+    return text.starts_with(U'(') && text.ends_with(U')');
+  };
+  // No address goes on so: "https:" above "//example.org".
+  const bool is_remark =
+      line.text.starts_with(U"// ") || (line.text.starts_with(U"//") && line.text.size() > 2 &&
+                                        u_isUUppercase(static_cast<UChar32>(line.text[2])) != 0);
+  if (line.text.ends_with(U"*/") || (is_remark && !next.text.starts_with(U"//")) ||
+      (is_in_brackets(line.text) && is_in_brackets(next.text)))
+    return true;
+  // "name - what it is"
+  const auto begins_with_dash = [](std::u32string_view text) {
+    constexpr size_t longest = 16;
+    const size_t dash = std::min(text.find(U" - "), text.find(U" \u2013 "));
+    return dash < longest && std::ranges::count(text.substr(0, dash), U' ') < 2;
+  };
+  if (is_vague && begins_with_dash(line.text) && begins_with_dash(next.text)) return true;
+  // No item goes on further out than it began.
+  constexpr double out = 0.3;
+  if (is_vague && has_marker(line) && next.left < line.left - out * line.size &&
+      begins_sentence(next.text) && !ends_openly(line.text))
+    return true;
   // "int main()" above "try": all of the next line would have fitted.
   const auto has_one_width = [&](const Line& it) {
     return entries_[static_cast<size_t>(&it - lines_.data())].has_one_width;

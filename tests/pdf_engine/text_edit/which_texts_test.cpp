@@ -851,6 +851,59 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
       "1 0 0 rg 20 298 40 10 re f 0 1 0 rg 20 286 40 10 re f 0 g BT /F 8 Tf 12 TL 64 300 Td (made "
       "in the old house of them) Tj T* (Confidential, so do not copy) Tj ET");
   EXPECT_TRUE(begins("Confidential"));
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (void strike all\\(Clock first\\)) Tj T* ({ strike it \\(first, "
+      "false\\);) Tj ET");
+  EXPECT_TRUE(begins("{ strike"));
+  // All begin anew, and the first one had room.
+  open(
+      "BT /F 10 Tf 12 TL 20 340 Td (Needs of House, Garden, Hall) Tj T* (Rooms vs. their doors "
+      "\\(e.g. those of old houses\\)) Tj T* (Gardenware, automation, and room for a Hall) Tj T* "
+      "(Reuse by downstream users \\(e.g. adding trees\\)) Tj 0 -60 Td (Reuse by users downstream "
+      "\\(e.g. adding trees\\)) Tj 0 -60 Td (Reuse downstream by users \\(e.g. adding trees\\)) Tj "
+      "ET");
+  EXPECT_TRUE(begins("Gardenware"));
+}
+
+TEST_F(EditPage, EntriesAndRemarksEndWithTheirLines) {
+  const struct {
+    std::string_view what, first, second;
+  } cases[] = {
+      {"bold terms", "/D 10 Tf (clock ) Tj /F 10 Tf (strikes thirteen in April) Tj",
+       "/D 10 Tf (gardens ) Tj /F 10 Tf (by the house) Tj"},
+      {"terms with a dash", "(clock - a thing that strikes) Tj", "(old garden - a place) Tj"},
+      {"a remark in a program", "(// get the house and the garden) Tj", "(house.garden) Tj"},
+      {"a remark behind a line of it", "(clock house; /* it strikes */) Tj",
+       "(clock garden; /* and this */) Tj"},
+      {"calls of functions",
+       "(\\(strike-all clocks at first-house now\\)) Tj T* (\\(strike-one clock of the "
+       "first-house\\)) Tj T* (\\(strike-the clocks at this house now\\)) Tj",
+       "(\\(strike-one clock\\)) Tj"},
+      {"an item above a sentence",
+       "11 0 Td (2\\) striking only the clocks of the house) Tj -11 0 Td",
+       "(The second way is better.) Tj"},
+  };
+  for (const auto& it : cases) {
+    open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td {} T* {} ET", it.first, it.second));
+    for (const auto& text : texts->texts())
+      EXPECT_TRUE(text.lines == 1 || text.text.contains('\n')) << it.what << ": " << text.text;
+  }
+  // An address is none.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (//example.org/clocks. The clocks of the house) Tj T* (were all "
+      "striking thirteen.) Tj ET");
+  EXPECT_FALSE(texts->texts().at(0).text.contains('\n'));
+}
+
+TEST_F(EditPage, AParagraphGoesRoundAPicture) {
+  std::string content = "BT /F 10 Tf 12 TL 150 340 Td ";
+  for (int i = 0; i < 6; ++i) content += "(and two gardens by the house) Tj T* ";
+  content += "-130 0 Td ";
+  for (int i = 0; i < 2; ++i)
+    content += "(the water by the house and two gardens by the water of the) Tj T* ";
+  open(content + "(house.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].lines, 9u);
 }
 
 TEST_F(EditPage, EntriesWithPagesOrAddressesEndByThemselves) {
