@@ -174,6 +174,7 @@ class ParagraphFinder {
                                  const std::set<size_t>& numbered) const;
   bool follows_label(const Line& label) const;
   std::set<size_t> numbered_lines(const Paragraph& paragraph) const;
+  const ShownFont* font_of_term(const Line& line) const;
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
   std::set<size_t> bold_terms(const Paragraph& paragraph) const;
   bool begins_named_row(size_t above, size_t number) const;
@@ -268,6 +269,7 @@ class ParagraphFinder {
   static bool ends_cell(const Line& line, double left, double right, double times = 4);
   static bool is_middle_of_frame(const Line& line, double left, double right);
   bool is_alone_in_round_shape(const Line& line) const;
+  bool is_on_disc(const Line& line) const;
   bool is_in_badge(const Line& line) const;
   Alignment alignment_at_rule(const Line& line) const;
   bool is_at_right_margin(const Line& line, const pdf::Rect& area, double tolerance) const;

@@ -1397,7 +1397,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
                           [&](size_t glyph) { return room.is_piece_of_bracket(glyph); }))
     return Err(EngineError(Kind::TextNotEditable));
   // The limit below "max" would not follow.
-  const bool is_formula = text.text.find(U'=') != text.text.npos;
+  const bool is_formula = paragraph.is_formula || text.text.find(U'=') != text.text.npos;
   if (is_formula && edit.move.length() == 0 && !edit.may_overlap &&
       std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.holds(glyph); }))
     return Err(EngineError(Kind::TextWouldMoveOthers));

@@ -56,10 +56,14 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
       std::ranges::all_of(paragraph.lines, [&](size_t line) {
         return std::abs(lines_[line].right - lines_[paragraph.lines[0]].right) < same_end * size;
       });
-  // Nor have three lines one middle exactly by accident.
-  constexpr double same_middle = 0.01, clearly = 0.1;
+  // Nor have three lines one middle exactly by accident, or two of which the first begins as "W. D.
+  // Smith" does.
+  constexpr double same_middle = 0.01, clearly = 0.05;
+  const std::u32string& begin = lines_[paragraph.lines[0]].text;
+  const bool may_be_name =
+      begin.size() > 2 && begin[1] == U'.' && u_isUUppercase(static_cast<UChar32>(begin[0]));
   const bool stand_in_middle =
-      count > 2 && std::ranges::all_of(paragraph.lines, [&](size_t line) {
+      (count > 2 || may_be_name) && std::ranges::all_of(paragraph.lines, [&](size_t line) {
         const Line &other = lines_[line], &second = lines_[paragraph.lines[1]];
         return std::abs(other.left + other.right - second.left - second.right) <
                    2 * same_middle * size &&
@@ -355,15 +359,32 @@ void ParagraphFinder::keep_on_page(Paragraph& paragraph, double left) const {
   if (column > left) paragraph.right = column;
 }
 
+/// "C-h b    What it does": the font of what stands in front of a gap that no word leaves, if the
+/// text behind it has another one.
+const ShownFont* ParagraphFinder::font_of_term(const Line& line) const {
+  constexpr double clearly = 0.7;
+  const auto font_of = [&](size_t glyph) {
+    return page_.shown[page_.glyphs[glyph].shown].state.font.get();
+  };
+  const ShownFont* font = font_of(line.glyphs[0]);
+  for (size_t i = 1; i < line.glyphs.size(); ++i)
+    if (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1]) >
+        clearly * line.size)
+      return font_of(line.glyphs[i]) == font ? nullptr : font;
+  return nullptr;
+}
+
 /// Which lines their writer ended. `longest` is where the longest one ends.
 void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) const {
   const size_t count = paragraph.lines.size();
   std::set<size_t> numbered = numbered_lines(paragraph);
   if (numbered.empty()) numbered = labelled_lines(paragraph);
   if (numbered.empty()) numbered = bold_terms(paragraph);
+  const ShownFont* term = font_of_term(lines_[paragraph.lines[0]]);
   for (size_t i = 0; i < count; ++i)
     paragraph.ends_early.push_back(
         i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
+        (term && font_of_term(lines_[paragraph.lines[i + 1]]) == term) ||
         ends_early(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], paragraph));
   for (const size_t i : loose_ends(paragraph, numbered)) paragraph.ends_early[i] = false;
   if (const auto early = static_cast<size_t>(std::ranges::count(paragraph.ends_early, true) - 1);

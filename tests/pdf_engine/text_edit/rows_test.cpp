@@ -1248,6 +1248,31 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "70 303 m 70 340 130 340 130 303 c 130 266 70 266 70 303 c S "
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 0 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"on a disc, right above lines that begin where it does",
+       "1 g 124 303 m 124 307.4 120.4 311 116 311 c 111.6 311 108 307.4 108 303 c 108 298.6 111.6 "
+       "295 116 295 c 120.4 295 124 298.6 124 303 c B 0 g BT /F 10 Tf 113.22 300 Td (5) Tj 0 -16 "
+       "Td (5 and more of it) Tj 0 -12 Td (another text) Tj 0 -12 Td (5 and) Tj ET",
+       "5", Alignment::Center},
+      {"two names in the middle, of which the first begins with a letter and a stop",
+       "BT /F 10 Tf 103.875 300 Td (W. D. Smith, Garden) Tj 7.505 -12 Td (R. House, Clocks) Tj ET",
+       "W. D. Smith, Garden\nR. House, Clocks", Alignment::Center},
+      {"below a mark that is as short as a dot, and hardly in its middle",
+       "0.4 w 20 312 m 150 312 l S 60 312 m 60 313 l S 100 312 m 100 313 l S BT /F 10 Tf 47.2 300 "
+       "Td (1000) Tj 40 0 Td (2000) Tj 0 -40 Td (2000 and more of it) Tj ET",
+       "2000", Alignment::Center},
+      {"below the right end of a rule, a little in",
+       "BT /F 12 Tf 20 333 Td (The old fonts) Tj /F 10 Tf 127.73 -20 Td (User Guide) Tj ET 20 328 "
+       "m "
+       "200 328 l S",
+       "User Guide", Alignment::Right},
+      {"a line of a form, to be filled in",
+       "BT /M 10 Tf 80 324 Td (__________) Tj -60 -12 Td (Country: ___________) Tj 0 -12 Td "
+       "(Signature: _________) Tj 0 -12 Td (Date: ______________) Tj ET",
+       "Date: ______________", Alignment::Left},
+      {"a program that goes on behind its prompt, and ends where the line above does",
+       "BT /M 10 Tf 20 300 Td (> plot\\(one, two, three, four, five,) Tj 0 -12 Td (+) Tj 54 0 Td "
+       "(six = 1, seven = 2, eight\\)) Tj ET",
+       "six = 1, seven = 2, eight)", Alignment::Left},
       {"lines of nearly one length that end at one place",
        "BT /F 10 Tf 158.305 300 Td (individual) Tj 1.109 -12 Td (unit zone) Tj 2.788 -12 Td "
        "(modules) Tj ET",

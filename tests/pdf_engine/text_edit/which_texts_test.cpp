@@ -90,6 +90,17 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
   EXPECT_EQ(texts->texts().size(), 4u) << "a program whose words are as wide as in another font";
 }
 
+TEST_F(EditPage, EachKeyBeginsItsExplanation) {
+  open(
+      "BT /M 8 Tf 20 300 Td (C-h key) Tj /F 10 Tf 48 0 Td (tell what this key does and how) Tj /M "
+      "8 "
+      "Tf -48 -12 Td (C-h b) Tj /F 10 Tf 36 0 Td (list all of the keys that are here) Tj -36 -12 "
+      "Td (there) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text,
+            "C-h key tell what this key does and how\nC-h b list all of the keys that are here "
+            "there");
+}
+
 TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
   // With the same letters in all lines, and an indent as wide as "by ".
   open(
@@ -729,6 +740,17 @@ TEST_F(EditPage, CellsOfASheetWithoutLinesAreTextsOfTheirOwn) {
   std::vector<std::string> all;
   for (const auto& text : texts->texts()) all.push_back(text.text);
   EXPECT_THAT(all, ::testing::UnorderedElementsAreArray(cells));
+}
+
+TEST_F(EditPage, DotsOfAContentsPageMakeNoCells) {
+  std::string content = "BT /F 10 Tf 20 300 Td ";
+  for (const std::string_view word : {"mode", "house", "clock"}) {
+    content += fmt::format("(Example) Tj 41.9 0 Td ({}) Tj 58.1 0 Td ", word);
+    for (int dot = 0; dot < 6; ++dot) content += "(.) Tj 5 0 Td ";
+    content += "-130 -12 Td ";
+  }
+  open(content + "ET");
+  EXPECT_EQ(texts->texts().at(0).text, "Example mode . . . . . .");
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
