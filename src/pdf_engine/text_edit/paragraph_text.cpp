@@ -516,7 +516,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     first = i;
   }
   const bool is_numbered = first == 1 && !is_number(words[1]) &&
-                           (is_number(words[0]) || std::ranges::all_of(words[0].text, is_bullet));
+                           (is_number(words[0]) || is_bracketed(words[0].text) ||
+                            std::ranges::all_of(words[0].text, is_bullet));
   // Several numbers, below others: the first one stays when the last one goes.
   const auto begins_with_others = [&] {
     bool found = false;

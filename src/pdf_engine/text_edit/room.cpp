@@ -1481,7 +1481,15 @@ bool Room::is_taken(double left, double right, double base) const {
   core.bottom -= on_base * size_, core.top = base + capitals * size_;
   return std::ranges::any_of(drawn_, [&](const Drawn& it) {
     if (!meet(core, it.box, 0)) return false;
-    if (it.is_area) return !was_touched(it.box);
+    if (it.is_area) {
+      // All of the old line reached into it, as into the frame above a row of a table.
+      const auto reached_it = [&](size_t i) {
+        const Line& line = lines_[i];
+        return std::abs(line.base - base) < on_base * size_ && it.box.left <= line.left &&
+               it.box.right >= line.right && left > line.left - slack && right < line.right + slack;
+      };
+      return !was_touched(it.box) && std::ranges::none_of(paragraph_.lines, reached_it);
+    }
     if (runs_under(it.box)) return !was_crossed(it.box);
     // A line that ended at the old text may cross the new one.
     const double from = std::max(core.left, it.box.left), to = std::min(core.right, it.box.right);
