@@ -373,10 +373,21 @@ class Flow {
       if (setting_.anew && grows_into_words(row)) return true;
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const double right = word.left + word.width;
-               return !word.leader && (room_.is_taken(word.left, right, row.base) ||
-                                       room_.is_outside(word.left, right, row.base));
+               return !word.leader && !is_where_it_was(word, row) &&
+                      (room_.is_taken(word.left, right, row.base) ||
+                       room_.is_outside(word.left, right, row.base));
              });
     });
+  }
+
+  /// It touches what it touched before.
+  bool is_where_it_was(const Word& word, const Row& row) const {
+    constexpr double exact = 0.01;
+    return row.index != nothing && std::abs(row.base - old_bases_[row.index]) < exact &&
+           std::ranges::all_of(word.letters, [&](const Letter& it) {
+             return it.glyph != nothing && !it.fresh &&
+                    std::abs(word.left + it.x - room_.left_of(it.glyph)) < exact * setting_.size;
+           });
   }
 
   /// In a wider look it would be one word with that of another text beside it.
@@ -1566,10 +1577,16 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   std::vector<Flow::Way> all = in_margin;
   const double farthest = room.farthest_margin();
   all.insert(all.begin() + 4, {{even, farthest}, {narrow, farthest}});
-  // A formula in front of the new words has to stay.
-  if (setting.alignment == Alignment::Justify && setting.wraps && !setting.anew)
+  if (setting.alignment == Alignment::Justify && setting.wraps && !setting.anew) {
+    // A formula in front of the new words has to stay.
     for (const bool pulls : {true, false})
       all.push_back({.least_gap = narrow, .margin = margin, .pulls = pulls, .still_front = true});
+    // Words that nearly touch leave the last one to the next row.
+    const auto edited = std::ranges::find(rows, true, &Row::edited);
+    if (const auto number = static_cast<size_t>(edited - rows.begin());
+        number + 1 < rows.size() && !is_divided_at_end(*edited))
+      all.push_back({.least_gap = narrow, .margin = margin, .loose = 1ull << (number % 64)});
+  }
   auto try_each = [&](const std::vector<Flow::Way>& ways,
                       const Setting& how) -> Result<void, LayoutError> {
     for (Flow::Way way : ways) {
