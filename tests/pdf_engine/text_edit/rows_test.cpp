@@ -1453,15 +1453,20 @@ TEST_F(EditPage, WhatHasRoomIsChanged) {
        "BT /F 10 Tf 20 300 Td ([2]) Tj 16 0 Td (A. B. Bee and C. D. Dee, 525, 36.) Tj 105.62 -40 "
        "Td (of 12 a.m.) Tj ET",
        "36.", "536."},
-      {"an accent in front of the new word stays on its letter",
+      {"a sign over a letter in front of the new word stays there",
        "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.49 Tw "
-       "(the clocks were striking thirteen. He) Tj T* 0 Tw (slipped in.) Tj 31.5 27.5 Td (\\250) "
+       "(the clocks were striking thirteen. He) Tj T* 0 Tw (slipped in.) Tj /F 5 Tf 33 30 Td (x) "
        "Tj ET",
-       "cold day", "cold month"},
+       "cold day", "cold month,"},
       {"the frame of the row above reaches into the old text, too",
        "q 200 0 0 20 10 305.5 cm /Im Do Q q 200 0 0 15.5 10 290 cm /Im Do Q BT /F 10 Tf 20 300 "
        "Td (registered) Tj ET",
        "registered", "uid"},
+      {"the raised number of the next note is no exponent of this one",
+       "BT /F 10 Tf 10 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 0 Tw "
+       "(the clocks were striking thirteen.) Tj /F 6 Tf 1 -6.4 Td (2) Tj /F 10 Tf 3.6 -3.6 Td "
+       "(He slipped in by the door of the house) Tj ET",
+       "day", "winter day"},
   };
   for (const auto& it : cases) {
     open(it.content);
