@@ -98,6 +98,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
 /// The gap behind the "•" or "12." of a list, however wide, does not make cells of the row.
 bool is_behind_marker(const Row& row, size_t word);
 
+/// "[12]", in front of what it stands for.
+bool is_bracketed(std::u32string_view text);
+
 bool is_number(const Word& word);
 
 /// What leads over from a title to its page number.

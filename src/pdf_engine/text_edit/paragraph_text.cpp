@@ -495,9 +495,11 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     word.tab |= is_item || is_cell;
     // Behind a full stop many writers leave more room, and what follows may stand below others.
     constexpr size_t a_few = 3;
+    const bool has_capital = u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0;
     const bool begins_sentence =
-        i - first >= a_few && last.text.ends_with(U'.') &&
-        (flows || u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0);
+        last.text.ends_with(U'.') &&
+        (i - first >= a_few ? flows || has_capital
+                            : flows && goes_on && i - first > 1 && has_capital && !is_number(last));
     if (word.tab && may_be_blank && !is_item && !is_cell && !menu_gaps[i] && !word.leader &&
         !last.leader &&
         (begins_sentence || (!begins_column(line, word.left) &&
@@ -517,7 +519,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     first = i;
   }
   const bool is_numbered = first == 1 && !is_number(words[1]) &&
-                           (is_number(words[0]) || std::ranges::all_of(words[0].text, is_bullet));
+                           (is_number(words[0]) || is_bracketed(words[0].text) ||
+                            std::ranges::all_of(words[0].text, is_bullet));
   // Several numbers, below others: the first one stays when the last one goes.
   const auto begins_with_others = [&] {
     bool found = false;

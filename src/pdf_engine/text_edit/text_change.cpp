@@ -1158,6 +1158,11 @@ double right_of_longest(const PageModel& model, const Paragraph& paragraph) {
       ends.push_back(line.right);
   double longest = paragraph.right;
   for (const size_t line : paragraph.lines) longest = std::max(longest, model.lines()[line].right);
+  // Where two lines end, there is an edge, whatever stands around.
+  if (std::ranges::count_if(paragraph.lines, [&](size_t line) {
+        return model.lines()[line].right > longest - exact * first.size;
+      }) > 1)
+    return longest;
   std::ranges::sort(ends, std::greater());
   // From the right: a few go too far, then many are equal.
   for (auto end = ends.begin(); end != ends.end(); ++end) {

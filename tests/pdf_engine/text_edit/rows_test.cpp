@@ -1541,5 +1541,46 @@ TEST_F(EditPage, TitlesInTheMiddleMayHaveANumber) {
   EXPECT_EQ(texts->texts()[0].alignment, Alignment::Center);
 }
 
+TEST_F(EditPage, WhatHasRoomIsChanged) {
+  const struct {
+    std::string_view what, content, old, fresh;
+  } cases[] = {
+      {"two lines of the text end where it does, whatever stands below",
+       "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* (It was "
+       "a bright cold day in April, and) Tj T* 0 Tw (slipped in.) Tj 0 -24 Td (The house, 7) Tj T* "
+       "(The house, 7) Tj T* (The house, 7) Tj T* (The house, 7) Tj T* (The house, 7) Tj T* (The "
+       "house, 7) Tj ET",
+       "and It", "all It"},
+      {"a reference has no columns, although others end there",
+       "BT /F 10 Tf 20 300 Td ([2]) Tj 16 0 Td (A. B. Bee and C. D. Dee, 525, 36.) Tj 105.62 -40 "
+       "Td (of 12 a.m.) Tj ET",
+       "36.", "536."},
+      {"a sign over a letter in front of the new word stays there",
+       "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.49 Tw "
+       "(the clocks were striking thirteen. He) Tj T* 0 Tw (slipped in.) Tj /F 5 Tf 33 30 Td (x) "
+       "Tj ET",
+       "cold day", "cold month,"},
+      {"the frame of the row above reaches into the old text, too",
+       "q 200 0 0 20 10 305.5 cm /Im Do Q q 200 0 0 15.5 10 290 cm /Im Do Q BT /F 10 Tf 20 300 "
+       "Td (registered) Tj ET",
+       "registered", "uid"},
+      {"the raised number of the next note is no exponent of this one",
+       "BT /F 10 Tf 10 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 0 Tw "
+       "(the clocks were striking thirteen.) Tj /F 6 Tf 1 -6.4 Td (2) Tj /F 10 Tf 3.6 -3.6 Td "
+       "(He slipped in by the door of the house) Tj ET",
+       "day", "winter day"},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    std::string text;
+    size_t number = 0;
+    for (size_t i = 0; i < texts->texts().size(); ++i)
+      if (texts->texts()[i].text.contains(it.old)) text = texts->texts()[number = i].text;
+    ASSERT_FALSE(text.empty()) << it.what;
+    text.replace(text.find(it.old), it.old.size(), it.fresh);
+    EXPECT_TRUE(texts->set({.text = number, .new_text = text})) << it.what;
+  }
+}
+
 }  // namespace
 }  // namespace pdf_editor::text_edit
