@@ -112,6 +112,7 @@ class ParagraphFinder {
   bool is_number_of_heading(const Line& line) const;
   bool begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const;
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const;
+  static bool ends_with_page(std::u32string_view text);
   bool is_in_index(const Line& line) const;
   bool is_entry(const Line& line) const;
   bool is_in_next_stripe(const Line& upper, const Line& lower) const;
@@ -224,6 +225,9 @@ class ParagraphFinder {
   bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
   bool stand_behind_labels(const Line& line, const Line& next) const;
   bool stand_behind_arrows(const Line& line, const Line& next) const;
+  bool begins_beside_white(const Line& line, const Line& next, const Paragraph& paragraph,
+                           double needed) const;
+  bool goes_on_behind_gap(const Line& line, const Line& next) const;
   bool begins_reference(const Line& line, const Line& next) const;
   bool differ_in_colour(const Line& a, const Line& b) const;
   static bool ends_openly(std::u32string_view text);

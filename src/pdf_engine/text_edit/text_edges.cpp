@@ -1367,6 +1367,59 @@ bool ParagraphFinder::begins_example(const Line& line, const Line& next,
          !open.contains(next.text.front());
 }
 
+/// "... and Miller, “Basic" goes on.
+bool leaves_quote_open(std::u32string_view text) {
+  constexpr std::u32string_view quotes = U"\u201c\u201e\u00ab(", ends = U"\u201d\u201c\u00bb)";
+  for (size_t i = 0; i < quotes.size(); ++i)
+    if (const size_t last = text.rfind(quotes[i]);
+        last != text.npos && text.find(ends[i], last + 1) == text.npos &&
+        (quotes[i] != U'\u201c' || !text.contains(U'\u201e')))
+      return true;
+  return false;
+}
+
+/// A few lines with nothing but white beside them, and this one could be the first of its text: had
+/// the one above gone on, its next word would stand there.
+bool ParagraphFinder::begins_beside_white(const Line& line, const Line& next,
+                                          const Paragraph& paragraph, double needed) const {
+  constexpr size_t a_few = 3;
+  constexpr double longest = 24;
+  const auto is_small = [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)) != 0; };
+  // Sentences below each other may be a paragraph. "version" above "1.0.5" goes on.
+  constexpr std::u32string_view stops = U".:!?\\_=";
+  const bool may_begin =
+      !is_small(next.text.front()) && !ends_openly(line.text) &&
+      !stops.contains(line.text.back()) &&
+      !(u_isdigit(static_cast<UChar32>(next.text.front())) && is_small(line.text.back()));
+  const bool is_prose = line.right - line.left > longest * line.size && is_letter(line.text.back());
+  // A name above where it belongs, as in an index.
+  constexpr double indent = 0.7;
+  const bool is_name = !line.text.contains(U' ') && next.left > line.left + indent * line.size;
+  return paragraph.lines.size() <= a_few && paragraph.alignment != Alignment::Justify &&
+         ((may_begin && !is_prose && !leaves_quote_open(line.text)) || is_name) &&
+         !pdf::fonts::may_break_between(line.text.back(), next.text.front()) &&
+         is_free_to_margin(line, next, needed);
+}
+
+/// The word behind a wide gap belongs to the same line, so none from below goes in between.
+bool ParagraphFinder::goes_on_behind_gap(const Line& line, const Line& next) const {
+  constexpr double farthest = 2.5, exact = 0.02;
+  const auto stands_behind = [&](size_t i) {
+    const Line& other = lines_[i];
+    return same_frame(line, other) && other.left > line.right &&
+           other.left < line.right + farthest * line.size &&
+           std::abs(other.size - line.size) < exact * line.size &&
+           font_of(other.glyphs.front()) == font_of(line.glyphs.back()) &&
+           !other.text.contains(U' ') && u_isULowercase(static_cast<UChar32>(other.text.front()));
+  };
+  return std::ranges::any_of(near(line.base, line.base, exact * line.size), [&](size_t i) {
+    return stands_behind(i) &&
+           std::ranges::none_of(near(next.base, next.base, 0.3 * next.size), [&](size_t k) {
+             return same_frame(next, lines_[k]) && overlap(lines_[k], lines_[i]) > 0;
+           });
+  });
+}
+
 /// Hanging out below the end of another one, as the next line tells: it has the indent of that end.
 bool ParagraphFinder::begins_reference(const Line& line, const Line& next) const {
   constexpr double least = 0.7, exact = 0.1;
@@ -1554,6 +1607,12 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (begins_sentence(next.text) && !line.text.ends_with(U',') && differ_in_colour(line, next))
     return true;
   if (paragraph.lines.size() == 2 && begins_reference(line, next)) return true;
+  if (begins_beside_white(line, next, paragraph, needed)) return true;
+  if (paragraph.lines.size() == 2 && goes_on_behind_gap(line, next)) return true;
+  // The rest of an entry would be indented.
+  if (std::abs(line.left - next.left) < exact * line.size && !ends_openly(line.text) &&
+      begins_sentence(next.text) && ends_with_page(next.text) && is_in_index(next))
+    return true;
   if (is_vague && (stand_behind_labels(line, next) || stand_behind_arrows(line, next))) return true;
   // "Draw an axis" above "Draw several axes", and "Phone: 123" in the middle below an address.
   constexpr double longest_entry = 22;
@@ -1629,6 +1688,19 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
            });
   };
   if (has_prompt_first(next) && (has_prompt_first(line) || !is_program(line))) return true;
+  // And what came of it.
+  if (has_prompt_first(line) && begins_sentence(next.text) && !line.text.ends_with(U'\\'))
+    return true;
+  // "int a;  // a number" above "// of them"
+  if (next.text.starts_with(U"//") && line.text.contains(U"//") && !line.text.contains(U"://"))
+    return true;
+  // A row of names, and what is said about them.
+  const Entry& upper = entries_[static_cast<size_t>(&line - lines_.data())];
+  if (upper.is_typewriter && upper.fonts.size() == 1 &&
+      font_of(next.glyphs.front()) != upper.font &&
+      !entries_[static_cast<size_t>(&next - lines_.data())].is_typewriter &&
+      begins_sentence(next.text) && !ends_openly(line.text))
+    return true;
   if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
       (!is_first && paragraph.alignment == Alignment::Left &&
        next.left > line.left + 0.6 * line.size))

@@ -687,6 +687,37 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 340 Td (3. Maybe somebody) Tj 0 -36 Td (The list goes on here with "
        "another number) Tj T* (4. Because it can.) Tj ET",
        "4. Because it can."},
+      {"a function with white beside it, above what it does",
+       "BT /F 8 Tf 20 300 Td (Strike the clocks \\(all, house=HOUSE\\)) Tj 18 -12 Td (All of them "
+       "strike) Tj ET",
+       "All of them strike"},
+      {"a row of names, above a sentence about them",
+       "BT /M 6 Tf 8 TL 20 340 Td (CLOCK HOUSE GARDEN RIVER MOUNTAIN MORNING WATER LETTER YELLOW) "
+       "Tj /F 6 Tf T* (These names are also in the ) Tj /M 6 Tf (HOUSE) Tj /F 6 Tf ( of the "
+       "garden.) Tj ET",
+       "These names are also in the HOUSE of the garden."},
+      {"a cell with its border close to the letters",
+       "20 298.1 200 0.5 re f BT /F 12 Tf 14 TL 30 301.2 Td (the clocks of the) Tj T* (garden were "
+       "striking) Tj ET 20 320 200 0.5 re f 20 280 200 0.5 re f",
+       "the clocks of the"},
+      {"a command, above what came of it",
+       "BT /M 6 Tf 7.2 TL 20 340 Td ($ strike -t thirteen -- -d rr -k \"CLOCKS,HOUSES\") Tj T* "
+       "(STRIKE TEST from 0.0.0.0 port 0 AF_INET to the house in the garden : demo of a long line) "
+       "Tj T* (CLOCKS=59092.65) Tj ET",
+       "$ strike -t thirteen -- -d rr -k \"CLOCKS,HOUSES\""},
+      {"two entries that begin with their names, below another one",
+       "BT 20 340 Td /M 8 Tf (purl\\(\\)) Tj /F 8 Tf ( take the clocks out of the house.) Tj /M 8 "
+       "Tf "
+       "0 -20 Td (stitch\\(\\)) Tj /F 8 Tf ( put the clocks into the garden and strike) Tj 0 -10 "
+       "Td "
+       "/M 8 Tf (knit\\(\\)) Tj /F 8 Tf ( set all of the other clocks) Tj ET",
+       "knit() set all of the other clocks"},
+      {"notes in a program",
+       "BT /F 5 Tf 1 0 0 1 20 306 Tm (string house;) Tj 1 0 0 1 70 306 Tm (// file to save the "
+       "last "
+       "one) Tj 1 0 0 1 20 300 Tm (int house;) Tj 1 0 0 1 70 300 Tm (// number of times that the "
+       "primal clock will be) Tj 1 0 0 1 70 294 Tm (// run after the end of the volume) Tj ET",
+       "// number of times that the primal clock will be\n// run after the end of the volume"},
   };
   for (const auto& it : cases) {
     open(it.content);
