@@ -92,6 +92,7 @@ class ParagraphFinder {
   // Which lines belong together: line_chains.cpp
   bool is_in_column(const Line& line) const;
   bool is_cell(const Line& line) const;
+  static bool run_into_each_other(const Line& upper, const Line& lower);
   void link();
   bool are_written_together(size_t last, size_t next) const;
   bool are_written_as_cell(const Line& upper, const Line& lower) const;

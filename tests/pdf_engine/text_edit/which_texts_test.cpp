@@ -34,6 +34,17 @@ TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
   EXPECT_EQ(texts->texts()[1].text.substr(0, 30), "Members pay nothing, but they ");
 }
 
+TEST_F(EditPage, ATextWrittenOverTheNextOneLeavesItWhole) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The house is open on every day of the week, and on) Tj "
+      "T* (Saturdays it stays open for those who come late. We) Tj "
+      "T* (have added this sentence.) Tj "
+      "1 0 0 1 20 269 Tm (Members pay nothing, but they bring a book each year) Tj "
+      "T* (that somebody else may like.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_TRUE(texts->texts()[0].text.ends_with("added this sentence.")) << texts->texts()[0].text;
+}
+
 TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
   open(
       "BT /M 8 Tf 1 0 0 1 27.2 360 Tm (\\\\name) Tj 1 0 0 1 12.8 348 Tm (\\\\surname) Tj "
