@@ -36,11 +36,12 @@ TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
 
 TEST_F(EditPage, ATextWrittenOverTheNextOneLeavesItWhole) {
   open(
-      "BT /F 10 Tf 12 TL 20 300 Td (The house is open on every day of the week, and on) Tj "
+      "BT /F 10 Tf 13.2 TL 20 300 Td (The house is open on every day of the week, and on) Tj "
       "T* (Saturdays it stays open for those who come late. We) Tj "
       "T* (have added this sentence.) Tj "
-      "1 0 0 1 20 269 Tm (Members pay nothing, but they bring a book each year) Tj "
-      "T* (that somebody else may like.) Tj ET");
+      "1 0 0 1 20 265.8 Tm (Members pay nothing, but they bring a book each year.) Tj "
+      "T* (Guests are welcome when they ask at the door and stay) Tj T* (until the evening.) Tj "
+      "ET");
   ASSERT_EQ(texts->texts().size(), 2u);
   EXPECT_TRUE(texts->texts()[0].text.ends_with("added this sentence.")) << texts->texts()[0].text;
 }
