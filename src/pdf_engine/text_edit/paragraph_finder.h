@@ -177,6 +177,7 @@ class ParagraphFinder {
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
   bool begins_named_row(size_t above, size_t number) const;
   bool runs_over(const Paragraph& paragraph, double edge) const;
+  bool ends_letter(const Paragraph& paragraph) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
   std::vector<size_t> others_that_end_at(double edge, const Paragraph& paragraph,
                                          double exact) const;

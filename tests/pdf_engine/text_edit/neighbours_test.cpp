@@ -377,6 +377,10 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"white on white has no edge",
        "1 1 1 rg 10 290 40 30 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one", "one and more",
        "20 one 39 and 59 more"},
+      {"the last line of an address keeps its beginning",
+       "BT /F 8 Tf 17 TL 20 380 Td (A letter) Tj 1 0 0 1 200 250 Tm (Willi Weber) Tj T* "
+       "(Gate 1, Office 7) Tj T* (12345 Berlin) Tj T* (Net: abc.example) Tj ET",
+       "Net: abc.example", "Net: abcd-efgh.example", "200 Net: 217 abcd-efgh.example"},
       {"a line of a program that has the colour of all of it once more",
        "0.9 g 10 240 200 80 re f 10 296 26.7 13 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one",
        "one and more", "20 one 39 and 59 more"},

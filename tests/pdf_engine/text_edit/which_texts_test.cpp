@@ -46,6 +46,33 @@ TEST_F(EditPage, ATextWrittenOverTheNextOneLeavesItWhole) {
   EXPECT_TRUE(texts->texts()[0].text.ends_with("added this sentence.")) << texts->texts()[0].text;
 }
 
+TEST_F(EditPage, ATextMovedRightBelowAnotherIsNoPartOfIt) {
+  open(
+      "BT /F 10 Tf 13.2 TL 20 300 Td (Members pay nothing, but they bring a book each year.) Tj "
+      "T* (Guests are welcome when they ask at the door and stay) Tj T* (until the evening.) Tj "
+      "1 0 0 1 20 263.4 Tm (With kind regards) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
+}
+
+TEST_F(EditPage, StretchedLinesStayWholeBesideAnotherColumn) {
+  open(
+      "BT /F 10 Tf 12 TL 6.4 Tw 20 300 Td (The yearly rent is now x) Tj "
+      "0 Tw T* (for rooms and 210 for their heat,) Tj 6.4 Tw T* (The rent yearly is now x) Tj "
+      "0 Tw T* (as long as nobody has asked for) Tj T* (more than that.) Tj "
+      "3 Tw 1 0 0 1 190 300 Tm (No one is to pay) Tj T* (more than that, or) Tj "
+      "T* (less.) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
+}
+
+TEST_F(EditPage, TheEndOfALetterIsNoColumn) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Please find below what each of them costs. Please pay) Tj "
+      "T* (within a month.) Tj 1 0 0 1 20 260 Tm [(Many) -60 ( thanks,)] TJ T* (Azure Interior) Tj "
+      "ET");
+  EXPECT_THAT(rows({.text = 1, .new_text = "Many thanks,\nAzure Hardware"}),
+              ElementsAre("20 140 Many thanks,", "20 152 Azure Hardware"));
+}
+
 TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
   open(
       "BT /M 8 Tf 1 0 0 1 27.2 360 Tm (\\\\name) Tj 1 0 0 1 12.8 348 Tm (\\\\surname) Tj "
