@@ -1322,6 +1322,14 @@ bool ParagraphFinder::begins_example(const Line& line, const Line& next,
   if (line.text.back() == U':' && next.left > line.left + clearly * line.size &&
       !hangs_behind_marker(line, next))
     return true;
+  // "Art." above "5 of the law" is none.
+  constexpr size_t longest = 4;  // with its stop
+  constexpr double shortest = 20;
+  const size_t last = line.text.rfind(U' ') + 1;
+  if (line.text.ends_with(U'.') && line.text.size() - last <= longest &&
+      is_letter(line.text[last]) && u_isdigit(static_cast<UChar32>(next.text.front())) &&
+      line.right - line.left > shortest * line.size)
+    return false;
   return paragraph.lines.size() == 2 && !is_letter(next.text.front()) &&
          !open.contains(next.text.front());
 }

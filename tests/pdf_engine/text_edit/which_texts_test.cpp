@@ -14,6 +14,14 @@ TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
               ::testing::Contains(::testing::HasSubstr("section 4.11. ")));
 }
 
+TEST_F(EditPage, ANumberBehindAnAbbreviationGoesOn) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Whoever pays late owes us interest, as said in art.) Tj "
+      "T* (441-10 of the law of trade.) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text,
+            "Whoever pays late owes us interest, as said in art. 441-10 of the law of trade.");
+}
+
 TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
   // Ragged, with narrow gaps between them, on common base lines.
   constexpr std::string_view left[] = {"The house is open on every",   "day of the week, and on",
