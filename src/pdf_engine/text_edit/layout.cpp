@@ -1646,6 +1646,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (setting.alignment == Alignment::Left && setting.is_page_title && rows.size() == 1 &&
       !setting.anew && !setting.may_overlap) {
     if (grow_each(rows, dropped, setting, try_all)) return {};
+    const auto pass_margin = [&](const Setting& how) {
+      return try_each({{1, room.farthest_margin()}}, how);
+    };
+    if (setting.is_in_stack && grow_each(rows, dropped, setting, pass_margin)) return {};
     Setting at_right = setting;
     at_right.alignment = Alignment::Right;
     if (grow_each(rows, dropped, at_right, stay_in_margin)) return {};

@@ -71,6 +71,7 @@ struct Setting {
   bool is_numbering = false;     ///< a number above or below others
   bool ends_header = false;      ///< it stands by itself at the right end of a header or footer
   bool is_page_title = false;    ///< in a header or footer, away from the left edge
+  bool is_in_stack = false;      ///< several lines around begin at the same place
   bool has_edge = false;         ///< its column is known for sure
   bool wraps = false;            ///< some of its rows were full; else each is a line by itself
   bool by_hand = false;          ///< each row ends where its writer wanted, not at the margin

@@ -53,6 +53,14 @@ bool ParagraphFinder::is_cell(const Line& line) const {
          });
 }
 
+/// Somebody wrote a text over the next one, as there was no room: their rows may even alternate.
+bool ParagraphFinder::run_into_each_other(const Line& upper, const Line& lower) {
+  constexpr double closest = 0.85, exact = 0.02, fewest = 2;
+  return upper.base - lower.base < closest * upper.size &&
+         std::abs(upper.size - lower.size) < exact * upper.size && overlap(upper, lower) > 0 &&
+         length_in_words(upper.text) >= fewest && length_in_words(lower.text) >= fewest;
+}
+
 void ParagraphFinder::link() {
   for (const Line& line : lines_) cells_.push_back(is_cell(line));
   for (size_t u = 0; u < lines_.size(); ++u) {
@@ -60,7 +68,9 @@ void ParagraphFinder::link() {
     size_t below = nothing;
     for (size_t l : near(upper.base - 2.7 * upper.size, upper.base, 0)) {
       const Line& lower = lines_[l];
-      if (lower.base >= upper.base - 0.3 * upper.size || !same_frame(upper, lower)) continue;
+      if (lower.base >= upper.base - 0.3 * upper.size || !same_frame(upper, lower) ||
+          run_into_each_other(upper, lower))
+        continue;
       double narrower = std::min(upper.right - upper.left, lower.right - lower.left);
       // The last word may stand under the indent of the first line, with nothing behind it.
       const auto stands_behind = [&](size_t i) {
@@ -795,6 +805,10 @@ bool ParagraphFinder::continues(size_t a, size_t b, double gap) const {
   if (!noted_alignment(lines_[a]).empty() || !noted_alignment(lines_[b]).empty()) return false;
   if (is_typed_rule(lines_[a].text) || is_typed_rule(lines_[b].text)) return false;
   const Link &before = entries_[a].previous, &after = entries_[b].next;
+  // What was moved or written right below a text is no part of it.
+  constexpr double tight = 1.05, wider = 1.25;
+  const auto is_wider = [&](const Link& link) { return link && link.gap > wider * gap; };
+  if (gap < tight * lines_[a].size && (is_wider(before) || is_wider(after))) return false;
   // Some programs round the places of their lines: below the usual leading there is no white.
   const double closest = 1.15 * lines_[a].size;
   auto at_most = [&](double value, const Link& link) {

@@ -713,8 +713,9 @@ class Finder {
     if (gap < least * piece.size || last.size != piece.size || last.hidden != piece.hidden ||
         is_number(last) || is_number(piece))
       return false;
-    if (gap > widest * piece.size) return is_widely_stretched(direction, row, last, piece);
-    if (row.size() <= several) return false;
+    // Another column may stand beside it.
+    if (is_widely_stretched(direction, row, last, piece)) return true;
+    if (gap > widest * piece.size || row.size() <= several) return false;
     size_t same = 0, others = 0;
     for (size_t i = 1; i < row.size(); ++i) {
       const Piece &before = direction.pieces[row[i - 1]], &next = direction.pieces[row[i]];

@@ -92,6 +92,7 @@ class ParagraphFinder {
   // Which lines belong together: line_chains.cpp
   bool is_in_column(const Line& line) const;
   bool is_cell(const Line& line) const;
+  static bool run_into_each_other(const Line& upper, const Line& lower);
   void link();
   bool are_written_together(size_t last, size_t next) const;
   bool are_written_as_cell(const Line& upper, const Line& lower) const;
@@ -180,6 +181,7 @@ class ParagraphFinder {
   std::set<size_t> bold_terms(const Paragraph& paragraph) const;
   bool begins_named_row(size_t above, size_t number) const;
   bool runs_over(const Paragraph& paragraph, double edge) const;
+  bool ends_letter(const Paragraph& paragraph) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
   std::vector<size_t> others_that_end_at(double edge, const Paragraph& paragraph,
                                          double exact) const;

@@ -841,6 +841,18 @@ bool leaves_header(const PageModel& model, const Line& line, std::span<const Row
   return !rows[0].words.empty() && rows[0].words.front().left < leftmost - 0.5 * line.size;
 }
 
+/// Of an address with much white between its lines, all begin at the same place.
+bool is_in_stack(const PageModel& model, const Line& line) {
+  constexpr double around = 8, exact = 0.02;
+  constexpr long several = 3;
+  return std::ranges::count_if(model.lines(), [&](const Line& other) {
+           return &other != &line && !other.hidden && (other.along - line.along).length() < 0.01 &&
+                  std::abs(other.base - line.base) < around * line.size &&
+                  std::abs(other.left - line.left) < exact * line.size &&
+                  std::abs(other.size - line.size) < exact * line.size;
+         }) >= several;
+}
+
 /// Where most lines behind the first begin. One may stand a little further in, as a name on a
 /// ground of its own does.
 double left_of_rest(const PageModel& model, const Paragraph& paragraph) {
@@ -1292,6 +1304,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       .ends_header = ends_header(model, first),
       .is_page_title =
           paragraph.lines.size() == 1 && is_page_title(model, first, paragraph.alignment),
+      .is_in_stack = is_in_stack(model, first),
       .has_edge = paragraph.has_edge,
       .wraps = edit.width || std::ranges::count(paragraph.ends_early, false) > 0,
       .is_program = first.cell > 0 || look.generic == pdf::fonts::GenericClass::Monospace,

@@ -805,6 +805,30 @@ bool ParagraphFinder::runs_over(const Paragraph& paragraph, double edge) const {
          static_cast<long>(paragraph.lines.size());
 }
 
+/// "Many thanks," above a name, where the lines of the letter begin at the same place and are far
+/// longer, with nothing at the right of the two.
+bool ParagraphFinder::ends_letter(const Paragraph& paragraph) const {
+  constexpr double around = 12, longer = 15, exact = 0.05;
+  const Line &upper = lines_[paragraph.lines[0]], &lower = lines_[paragraph.lines.back()];
+  if (paragraph.lines.size() != 2 || u_isULowercase(static_cast<UChar32>(lower.text[0])))
+    return false;
+  const double right = std::max(upper.right, lower.right);
+  const auto has_text_beside = [&](const Line& line) {
+    return std::ranges::any_of(near(line.base, line.base, 0.5 * line.size), [&](size_t i) {
+      return same_frame(line, lines_[i]) && lines_[i].left > right;
+    });
+  };
+  return std::ranges::any_of(near(upper.base, upper.base, around * upper.size),
+                             [&](size_t i) {
+                               const Line& other = lines_[i];
+                               return same_frame(upper, other) &&
+                                      std::abs(other.left - upper.left) < exact * upper.size &&
+                                      std::abs(other.size - upper.size) < exact * upper.size &&
+                                      other.right > right + longer * upper.size;
+                             }) &&
+         !has_text_beside(upper) && !has_text_beside(lower);
+}
+
 /// Lines of an address, or of a program: no gap was made wider or narrower to reach the edge.
 bool ParagraphFinder::ends_there_by_accident(const Paragraph& paragraph) const {
   constexpr double equal = 0.015, similar = 0.05, narrow = 20, narrowest = 12;
@@ -819,6 +843,7 @@ bool ParagraphFinder::ends_there_by_accident(const Paragraph& paragraph) const {
     is_typewriter &= entries_[i].has_one_width;
     if (const double gap = word_gap_of(line, 1); gap > 0) gaps.push_back(gap);
   }
+  if (is_narrowest && ends_letter(paragraph)) return true;
   if (gaps.size() < 2)
     return std::ranges::all_of(paragraph.lines,
                                [&](size_t i) { return entries_[i].is_typewriter; }) ||
@@ -1363,6 +1388,14 @@ bool ParagraphFinder::begins_example(const Line& line, const Line& next,
   if (line.text.back() == U':' && next.left > line.left + clearly * line.size &&
       !hangs_behind_marker(line, next))
     return true;
+  // "Art." above "5 of the law" is none.
+  constexpr size_t longest = 4;  // with its stop
+  constexpr double shortest = 20;
+  const size_t last = line.text.rfind(U' ') + 1;
+  if (line.text.ends_with(U'.') && line.text.size() - last <= longest &&
+      is_letter(line.text[last]) && u_isdigit(static_cast<UChar32>(next.text.front())) &&
+      line.right - line.left > shortest * line.size)
+    return false;
   return paragraph.lines.size() == 2 && !is_letter(next.text.front()) &&
          !open.contains(next.text.front());
 }

@@ -388,6 +388,10 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "0.5 w 20 303 m 120 303 l S BT /F 10 Tf 121 300 Td (a name) Tj 0 -30 Td (another) Tj ET",
        "a name", "a name that is longer than others",
        "121 a 129 name 157 that 177 is 187 longer 217 than 239 others"},
+      {"the last line of an address keeps its beginning",
+       "BT /F 8 Tf 17 TL 20 380 Td (A letter) Tj 1 0 0 1 200 250 Tm (Willi Weber) Tj T* "
+       "(Gate 1, Office 7) Tj T* (12345 Berlin) Tj T* (Net: abc.example) Tj ET",
+       "Net: abc.example", "Net: abcd-efgh.example", "200 Net: 217 abcd-efgh.example"},
       {"a line of a program that has the colour of all of it once more",
        "0.9 g 10 240 200 80 re f 10 296 26.7 13 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one",
        "one and more", "20 one 39 and 59 more"},

@@ -34,6 +34,14 @@ TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
               ::testing::Contains(::testing::HasSubstr("section 4.11. ")));
 }
 
+TEST_F(EditPage, ANumberBehindAnAbbreviationGoesOn) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Whoever pays late owes us interest, as said in art.) Tj "
+      "T* (441-10 of the law of trade.) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text,
+            "Whoever pays late owes us interest, as said in art. 441-10 of the law of trade.");
+}
+
 TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
   // Ragged, with narrow gaps between them, on common base lines.
   constexpr std::string_view left[] = {"The house is open on every",   "day of the week, and on",
@@ -52,6 +60,45 @@ TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
   ASSERT_EQ(texts->texts().size(), 2u);
   EXPECT_EQ(texts->texts()[0].text.substr(0, 30), "The house is open on every day");
   EXPECT_EQ(texts->texts()[1].text.substr(0, 30), "Members pay nothing, but they ");
+}
+
+TEST_F(EditPage, ATextWrittenOverTheNextOneLeavesItWhole) {
+  open(
+      "BT /F 10 Tf 13.2 TL 20 300 Td (The house is open on every day of the week, and on) Tj "
+      "T* (Saturdays it stays open for those who come late. We) Tj "
+      "T* (have added this sentence.) Tj "
+      "1 0 0 1 20 265.8 Tm (Members pay nothing, but they bring a book each year.) Tj "
+      "T* (Guests are welcome when they ask at the door and stay) Tj T* (until the evening.) Tj "
+      "ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_TRUE(texts->texts()[0].text.ends_with("added this sentence.")) << texts->texts()[0].text;
+}
+
+TEST_F(EditPage, ATextMovedRightBelowAnotherIsNoPartOfIt) {
+  open(
+      "BT /F 10 Tf 13.2 TL 20 300 Td (Members pay nothing, but they bring a book each year.) Tj "
+      "T* (Guests are welcome when they ask at the door and stay) Tj T* (until the evening.) Tj "
+      "1 0 0 1 20 263.4 Tm (With kind regards) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
+}
+
+TEST_F(EditPage, StretchedLinesStayWholeBesideAnotherColumn) {
+  open(
+      "BT /F 10 Tf 12 TL 6.4 Tw 20 300 Td (The yearly rent is now x) Tj "
+      "0 Tw T* (for rooms and 210 for their heat,) Tj 6.4 Tw T* (The rent yearly is now x) Tj "
+      "0 Tw T* (as long as nobody has asked for) Tj T* (more than that.) Tj "
+      "3 Tw 1 0 0 1 190 300 Tm (No one is to pay) Tj T* (more than that, or) Tj "
+      "T* (less.) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
+}
+
+TEST_F(EditPage, TheEndOfALetterIsNoColumn) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Please find below what each of them costs. Please pay) Tj "
+      "T* (within a month.) Tj 1 0 0 1 20 260 Tm [(Many) -60 ( thanks,)] TJ T* (Azure Interior) Tj "
+      "ET");
+  EXPECT_THAT(rows({.text = 1, .new_text = "Many thanks,\nAzure Hardware"}),
+              ElementsAre("20 140 Many thanks,", "20 152 Azure Hardware"));
 }
 
 TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
