@@ -327,7 +327,7 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     if (first.size() > shortest && known->contains(first + U'-')) return true;
     if (is_one_word(first, second)) return false;
     // "modern Linux-" and "distributions": a name in a sentence, and a word that stands elsewhere.
-    const std::u32string_view before = line.text.substr(0, line.text.size() - name.size());
+    const std::u32string_view before(line.text.data(), line.text.size() - name.size());
     if (known->contains(U"the") && first.size() >= shortest && second.size() >= shortest_noun &&
         u_isUUppercase(static_cast<UChar32>(name.front())) != 0 && before.size() > 1 &&
         u_isULowercase(static_cast<UChar32>(before[before.size() - 2])) != 0 &&
