@@ -719,8 +719,8 @@ std::set<size_t> ParagraphFinder::labelled_lines(const Paragraph& paragraph) con
   return found;
 }
 
-/// Most lines begin with bold words, below each other, and go on with others, as in a glossary.
-/// Full lines of prose do so by accident.
+/// Most lines begin with bold words, or with the name of a function, below each other, and go on
+/// with others, as in a glossary. Full lines of prose do so by accident.
 std::set<size_t> ParagraphFinder::bold_terms(const Paragraph& paragraph) const {
   constexpr double exact = 0.1;
   const Line& first = lines_[paragraph.lines[0]];
@@ -728,9 +728,10 @@ std::set<size_t> ParagraphFinder::bold_terms(const Paragraph& paragraph) const {
     return pdf::fonts::generic_look({.base_name = font_of(glyph)->name()}).bold;
   };
   const auto begins_with_term = [&](const Line& line) {
+    const bool is_function = line.text.substr(0, line.text.find(U' ')).ends_with(U"()");
     return std::abs(line.left - first.left) < exact * line.size &&
            font_of(line.glyphs.front()) != font_of(line.glyphs.back()) &&
-           is_bold(line.glyphs.front()) && !is_bold(line.glyphs.back());
+           ((is_bold(line.glyphs.front()) && !is_bold(line.glyphs.back())) || is_function);
   };
   std::set<size_t> found;
   if (paragraph.lines.size() < 2 || !begins_with_term(first)) return found;

@@ -967,6 +967,9 @@ TEST_F(EditPage, EntriesAndRemarksEndWithTheirLines) {
   } cases[] = {
       {"bold terms", "/D 10 Tf (clock ) Tj /F 10 Tf (strikes thirteen in April) Tj",
        "/D 10 Tf (gardens ) Tj /F 10 Tf (by the house) Tj"},
+      {"functions",
+       "/M 10 Tf (strike\\(\\) ) Tj /F 10 Tf (makes all of the clocks in a house strike) Tj",
+       "/M 10 Tf (trees$set\\(\\) ) Tj /F 10 Tf (plants them in the garden) Tj"},
       {"terms with a dash", "(clock - a thing that strikes) Tj", "(old garden - a place) Tj"},
       {"a remark in a program", "(// get the house and the garden) Tj", "(house.garden) Tj"},
       {"a remark behind a line of it", "(clock house; /* it strikes */) Tj",
