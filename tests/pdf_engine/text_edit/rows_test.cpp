@@ -602,6 +602,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
                    "high-quality"},
+        std::array{"It was a bright cold day, and all were comput-",
+                   "ing-intensive clocks, striking thirteen", "computing-intensive"},
         std::array{"It was a bright cold day with a full-", "featured clock, striking thirteen",
                    "full-featured"},
         std::array{"The end-user of it said that all end-", "users know thirteen clocks there",
