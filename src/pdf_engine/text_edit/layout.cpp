@@ -36,7 +36,10 @@ bool stay_together(const Word& word, const Word& next) {
   const bool has_textless_sign =
       word.letters.size() <= longest && word.text.size() < word.letters.size() &&
       std::ranges::all_of(word.letters, [](const Letter& it) { return it.glyph != nothing; });
-  return follows_closely(next) || has_textless_sign || word.text == U"«" ||
+  // "http://example.org/˜" and "somebody", as TeX writes such an address.
+  const bool are_address =
+      word.text == U"˜" || (next.text.starts_with(U'˜') && word.text.ends_with(U'/'));
+  return follows_closely(next) || has_textless_sign || are_address || word.text == U"«" ||
          (!word.text.empty() && signs.contains(word.text[0]));
 }
 
@@ -1198,7 +1201,7 @@ class Flow {
     double factor = factor_for(words, gaps);
     // A line that is half empty looks better ragged, and so does one with holes in it.
     // Other lines may have some as well.
-    constexpr double wide = 1.6, widest = 2.5;
+    constexpr double wide = 2, widest = 2.5;
     // Nor does a heading have any.
     constexpr size_t a_few = 2;
     constexpr double of_heading = 1.1;
@@ -1653,6 +1656,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (setting.alignment == Alignment::Left && setting.is_page_title && rows.size() == 1 &&
       !setting.anew && !setting.may_overlap) {
     if (grow_each(rows, dropped, setting, try_all)) return {};
+    const auto pass_margin = [&](const Setting& how) {
+      return try_each({{1, room.farthest_margin()}}, how);
+    };
+    if (setting.is_in_stack && grow_each(rows, dropped, setting, pass_margin)) return {};
     Setting at_right = setting;
     at_right.alignment = Alignment::Right;
     if (grow_each(rows, dropped, at_right, stay_in_margin)) return {};
@@ -1700,6 +1707,16 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   const std::vector<size_t> dropped_before = dropped;
   result = setting.lines > 1 && (setting.wraps || fills_column) ? stay_in_margin(growing)
                                                                 : try_all(growing);
+  // A sentence stays in the column that it flows in.
+  constexpr double a_little = 0.4;
+  const double farthest_end = setting.right + a_little * (setting.right - setting.left);
+  if (result && setting.is_sentence && std::ranges::any_of(rows, [&](const Row& row) {
+        return !row.words.empty() && row.words.back().left + row.words.back().width > farthest_end;
+      })) {
+    rows = before;
+    dropped = dropped_before;
+    return Err(LayoutError::NoRoom);
+  }
   // Half a title in the middle and half of it at the left is none.
   if (result && setting.alignment == Alignment::Center && rows.size() > before.size()) {
     rows = before;
@@ -1789,13 +1806,13 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   const double widest_gap = gaps.empty() ? 0 : std::ranges::max(gaps);
   if (gaps.size() > 1) gaps.erase(std::ranges::max_element(gaps));
   // Where all are equal, they are gaps between words, however wide.
-  constexpr size_t a_few = 2;
+  constexpr size_t a_few = 2, several = 5;
   constexpr double exact = 0.05;
-  const bool is_even = fills && gaps.size() >= a_few &&
+  const bool is_even = gaps.size() >= (fills ? a_few : several) &&
                        std::ranges::max(gaps) - std::ranges::min(gaps) < exact * size &&
                        widest_gap - std::ranges::max(gaps) < exact * size;
   const double usual = is_even ? median(gaps, 0) : std::min(median(gaps, 0), 0.8 * size),
-               widest = fills ? 1.8 * usual : 0;
+               widest = fills || is_even ? 1.8 * usual : 0;
   for (size_t i = 1; i < words.size(); ++i)
     words[i].tab = words[i].leader != words[i - 1].leader ||
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, widest));

@@ -551,8 +551,19 @@ void Room::find_surroundings(const pdf::Rect& own) {
     const pdf::Rect* lower = nullptr;
     for (const pdf::Rect& box : below)
       if (is_as_long(box, upper) && (!lower || box.bottom > lower->bottom)) lower = &box;
-    if (!lower || std::ranges::any_of(above, is_nearer) || underlines_text(upper) ||
-        underlines_text(*lower) || !belongs_to_box(upper, false) || !belongs_to_box(*lower, true))
+    // A tight box underlines nothing, however close its edges are to the text.
+    const auto has_side_at = [&](double pdf::Rect::*end) {
+      return std::ranges::any_of(standing, [&](const pdf::Rect& side) {
+        return std::abs(side.*end - upper.*end) < same && side.top > upper.bottom - same &&
+               side.bottom < lower->top + same;
+      });
+    };
+    const auto is_underline = [&](const pdf::Rect& edge) {
+      return underlines_text(edge) &&
+             !(has_side_at(&pdf::Rect::left) && has_side_at(&pdf::Rect::right));
+    };
+    if (!lower || std::ranges::any_of(above, is_nearer) || is_underline(upper) ||
+        is_underline(*lower) || !belongs_to_box(upper, false) || !belongs_to_box(*lower, true))
       continue;
     // What stands between two tables has no sides and much room.
     constexpr double much = 2;
@@ -960,6 +971,15 @@ double Room::margin_in_frame(double left) const {
 double Room::usual_margin(double left) const {
   if (column_right_) return *column_right_;
   if (const double margin = margin_in_frame(left); margin < INFINITY) return margin;
+  // A label that a line leads to is part of a drawing, which has none.
+  constexpr double touches = 0.5, thin = 0.2, lowest = 0.15;
+  const double base = lines_[paragraph_.lines[0]].base;
+  if (std::ranges::any_of(boxes_, [&](const Box& it) {
+        return !it.base && it.box.height() < thin * size_ && it.box.width() > size_ &&
+               std::abs(it.box.right - left) < touches * size_ &&
+               it.box.bottom > base + lowest * size_ && it.box.top < base + capitals * size_;
+      }))
+    return area_.right - size_;
   // Texts in the middle say nothing about the margins.
   constexpr double widest = 0.2;
   double margin = left - area_.left;
@@ -1244,6 +1264,14 @@ bool Room::touches_next(double right, double base) const {
   return std::ranges::any_of(boxes_, [&](const Box& box) {
     return box.base && std::abs(*box.base - base) < high * size_ &&
            std::abs(box.box.left - right) < close * size_;
+  });
+}
+
+bool Room::touches_last(double left, double base) const {
+  constexpr double close = 0.12, high = 0.3, of_initial = 1.5;
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    return box.base && std::abs(*box.base - base) < high * size_ &&
+           std::abs(left - box.box.right) < close * size_ && box.box.height() < of_initial * size_;
   });
 }
 
