@@ -302,9 +302,10 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     const bool ends_in_capital =
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;
     constexpr size_t shortest = 4;
-    // But "com-" and "pile-time" has only one.
+    // But "com-" and "pile-time" has only one, as "comput-" and "ing-intensive" has.
     const bool begins_compound =
-        second.find(U'-') != second.npos && (first.size() >= shortest || known->contains(first));
+        second.find(U'-') != second.npos && (first.size() >= shortest || known->contains(first)) &&
+        !second.starts_with(U"ing-") && !is_one_word(first, second.substr(0, second.find(U'-')));
     // But "Computer-Werk-" and "zeuge" too.
     if (const size_t hyphen = first.rfind(U'-'); hyphen != first.npos && !ends_in_capital) {
       const std::u32string part = first.substr(hyphen + 1);
