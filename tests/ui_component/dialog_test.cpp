@@ -80,6 +80,19 @@ TEST_F(DialogTest, PopoverInADialogOverADialogClosesFromTheTop) {
   EXPECT_EQ(focused(), "page");
 }
 
+TEST_F(DialogTest, ScreenReadersPressNothingBehindIt) {
+  open("One");
+  open("Two");
+  window().request(Role::Button, "One trigger");
+  EXPECT_FALSE(window().has("One-inside"));
+  window().request(Role::Button, "Two trigger");
+  window().request(Role::Button, "Two-inside", {AccessAction::Focus});
+  EXPECT_EQ(focused(), "Two-inside");
+  window().press("escape escape");
+  window().request(Role::Button, "One trigger");
+  EXPECT_TRUE(window().has("One-inside"));
+}
+
 TEST_F(DialogTest, EscapeClosesAPopoverWhoseFocusedControlIsGone) {
   open("One");
   window().press("tab enter tab");

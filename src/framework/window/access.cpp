@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <span>
 #include <unordered_set>
 
 #include "framework/window/window_impl.h"
@@ -149,16 +150,25 @@ AccessTree WindowImpl::access_tree() {
   return tree;
 }
 
+bool WindowImpl::is_behind_dialog(const detail::AccessEntry& entry) const {
+  const std::span later(&entry + 1, shown_.access.data() + shown_.access.size());
+  return std::ranges::any_of(later, [&](const detail::AccessEntry& it) {
+    return it.own ? it.own->modal : shown_.nodes[it.node].on->access->modal;
+  });
+}
+
 void WindowImpl::access_request(uint64_t id, const AccessRequest& request) {
   detail::WindowScope scope(id_);
   for (auto& entry : shown_.access) {
     if (entry.own) {
       if (entry.own->id != id) continue;
-      if (entry.on_request) entry.on_request(request, *this);
+      if (entry.on_request && !is_behind_dialog(entry)) entry.on_request(request, *this);
       return;
     }
     auto& node = shown_.nodes[entry.node];
     if (node.key != id) continue;
+    const bool is_caption_button = node.on->area > WindowArea::Drag;
+    if (!is_caption_button && is_behind_dialog(entry)) return;
     bool disabled = node.on->access->disabled;
     if (request.action == AccessAction::Focus && node.on->focus) {
       keyboard_used_ = true;
@@ -168,7 +178,7 @@ void WindowImpl::access_request(uint64_t id, const AccessRequest& request) {
         click(node, {.source = ClickEvent::Source::Accessibility,
                      .position = node.bounds.center(),
                      .bounds = node.bounds});
-    } else if (request.action == AccessAction::Press && node.on->area > WindowArea::Drag) {
+    } else if (request.action == AccessAction::Press && is_caption_button) {
       act_on(node.on->area);
     } else if (!disabled) {
       node.tell(request, *this);

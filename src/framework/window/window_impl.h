@@ -207,6 +207,8 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void accessibility_changed() override { refresh(); }
   /// For each node of the shown frame the text painted inside it, joined by spaces.
   std::vector<std::string> texts_by_node() const;
+  /// Where no pointer gets to.
+  bool is_behind_dialog(const detail::AccessEntry& entry) const;
 
  private:
   WindowImpl(AppImpl& app, uint64_t id, WindowOptions options);

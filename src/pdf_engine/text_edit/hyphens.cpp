@@ -239,9 +239,15 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     if (second.size() >= shortest_noun &&
         std::ranges::any_of(endings, [&](auto ending) { return second.ends_with(ending); }))
       return false;
-    // No syllable is without a vowel: "pc-presentation".
+    // No syllable is without a vowel: "pc-presentation". But names have such: "Dr-" and "manac".
     constexpr std::u32string_view consonants = U"bcdfghjklmnpqrstvwxz";
-    if (!first.empty() && first.find_first_not_of(consonants) == first.npos) return true;
+    const std::u32string_view name = last_word(line.text);
+    const bool begins_name =
+        first.size() > 1 && name.size() > first.size() &&
+        u_isUUppercase(static_cast<UChar32>(name[name.size() - 1 - first.size()])) != 0 &&
+        u_isULowercase(static_cast<UChar32>(name[name.size() - 2])) != 0;
+    if (!first.empty() && !begins_name && first.find_first_not_of(consonants) == first.npos)
+      return true;
     // "PDF-based" has one, "left-to-right" two, and "zero-width-joiner".
     const bool ends_in_capital =
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;
@@ -296,11 +302,14 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
   const auto is_divided = [&](const Line& line, const Line& next) {
     if (!known) add_words(lines, known.emplace());
     // "os.ex-" and "ecute)"
-    std::u32string word = plain(last_word(line.text));
-    word.erase(0, word.find_last_of(U"./:") + 1);
-    word += plain(first_word(next.text));
-    if (!known->contains(word) && !more) more = words_of_more_pages();
-    return known->contains(word) || more->contains(word);
+    const std::u32string whole = plain(last_word(line.text)) + plain(first_word(next.text));
+    const std::u32string word = whole.substr(plain(last_word(line.text)).find_last_of(U"./:") + 1);
+    const auto has = [&](const Words& words) {
+      return words.contains(word) || words.contains(whole);
+    };
+    if (has(*known)) return true;
+    if (!more) more = words_of_more_pages();
+    return has(*more);
   };
   const auto is_capital = [](char32_t c) { return u_isUUppercase(static_cast<UChar32>(c)) != 0; };
   for (const Paragraph& paragraph : paragraphs)

@@ -1160,7 +1160,7 @@ class Flow {
     double factor = factor_for(words, gaps);
     // A line that is half empty looks better ragged, and so does one with holes in it.
     // Other lines may have some as well.
-    constexpr double wide = 1.6, widest = 2.5;
+    constexpr double wide = 2, widest = 2.5;
     // Nor does a heading have any.
     constexpr size_t a_few = 2;
     constexpr double of_heading = 1.1;
@@ -1501,6 +1501,27 @@ bool join_loose(Row& row, const Setting& setting) {
   return has_joined;
 }
 
+/// A title that grew to the right goes back to its middle, rather over the edge of the column than
+/// out of it.
+void move_to_middle(Row& row, const Setting& setting, const Room& room) {
+  constexpr double closest = 0.35, capitals = 0.7;
+  const double left = row.words.front().left,
+               right = row.words.back().left + row.words.back().width;
+  const double by = (row.left + row.right - left - right) / 2;
+  const double gap = closest * setting.size;
+  if (!room.is_free(left + by - gap, right + by + gap, row.base,
+                    row.base + capitals * setting.size) ||
+      std::ranges::any_of(row.words, [&](const Word& word) {
+        const double start = word.left + by, end = start + word.width;
+        return room.is_taken(start, end, row.base) || room.is_outside(start, end, row.base) ||
+               std::ranges::any_of(word.letters, [&](const Letter& it) {
+                 return it.glyph != nothing && room.holds(it.glyph);
+               });
+      }))
+    return;
+  for (Word& word : row.words) word.left += by;
+}
+
 /// Lines that do not begin at the left move as a whole: "Table 4    What it shows".
 void join_label(Row& row) {
   const auto is_tab = [](const Word& word) { return word.tab; };
@@ -1640,6 +1661,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     dropped = dropped_before;
     return Err(LayoutError::NoRoom);
   }
+  if (result && setting.alignment == Alignment::Center && setting.lines == 1 &&
+      !setting.may_overlap)
+    move_to_middle(rows.front(), setting, room);
   if (result || rows.size() != 1) return result;
   if (join_loose(rows.front(), growing) && stay_in_margin(growing)) {
     if (rows.size() == before.size()) return {};
@@ -1714,13 +1738,13 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   const double widest_gap = gaps.empty() ? 0 : std::ranges::max(gaps);
   if (gaps.size() > 1) gaps.erase(std::ranges::max_element(gaps));
   // Where all are equal, they are gaps between words, however wide.
-  constexpr size_t a_few = 2;
+  constexpr size_t a_few = 2, several = 5;
   constexpr double exact = 0.05;
-  const bool is_even = fills && gaps.size() >= a_few &&
+  const bool is_even = gaps.size() >= (fills ? a_few : several) &&
                        std::ranges::max(gaps) - std::ranges::min(gaps) < exact * size &&
                        widest_gap - std::ranges::max(gaps) < exact * size;
   const double usual = is_even ? median(gaps, 0) : std::min(median(gaps, 0), 0.8 * size),
-               widest = fills ? 1.8 * usual : 0;
+               widest = fills || is_even ? 1.8 * usual : 0;
   for (size_t i = 1; i < words.size(); ++i)
     words[i].tab = words[i].leader != words[i - 1].leader ||
                    (!words[i].leader && words[i].gap > std::max(tab_gap * size, widest));

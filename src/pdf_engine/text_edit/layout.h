@@ -12,12 +12,13 @@ namespace pdf_editor::text_edit {
 struct Letter {
   size_t glyph = nothing;
   std::optional<NewLetter> fresh;
-  size_t anchor = nothing;     ///< fresh: it is written in front of this letter of the page,
-  bool behind = false;         ///< or right behind it
-  size_t character = nothing;  ///< its place in the paragraph's text; none: a hyphen that divides
-  bool is_same = false;        ///< fresh: what the letter in front of which it is written said
-  double x = 0;                ///< from the left end of its word
-  double lift = 0;             ///< above the base line
+  size_t anchor = nothing;       ///< fresh: it is written in front of this letter of the page,
+  bool behind = false;           ///< or right behind it
+  size_t character = nothing;    ///< its place in the paragraph's text; none: a hyphen that divides
+  bool is_same = false;          ///< fresh: what the letter in front of which it is written said
+  size_t in_place_of = nothing;  ///< fresh: the letter of the old word whose marks it takes
+  double x = 0;                  ///< from the left end of its word
+  double lift = 0;               ///< above the base line
   double width = 0;
 };
 

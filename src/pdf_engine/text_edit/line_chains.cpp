@@ -926,7 +926,8 @@ bool ParagraphFinder::has_lines_of_its_own(const Paragraph& paragraph) const {
     return true;
   const size_t breaks = count - 1;
   constexpr double by_accident = 0.02;
-  return capitals == breaks && sentences * 3 <= breaks * 2 && !paragraph.has_edge &&
+  return capitals == breaks && sentences * 3 <= breaks * 2 &&
+         (!paragraph.has_edge || !loose.empty()) &&
          std::pow(share_of_capitals(paragraph), breaks) < by_accident;
 }
 
@@ -1160,7 +1161,7 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
 /// A sign by itself stands in front, whatever its font says that it is: that of a bullet may call
 /// it "u", but then it stands in front of other lines as well.
 bool ParagraphFinder::has_sign_before(const Line& line) const {
-  constexpr double farthest = 3.5, around = 12, exact = 0.05;
+  constexpr double farthest = 3.5, farthest_bullet = 6, around = 12, exact = 0.05;
   const auto is_repeated = [&](const Line& sign) {
     return std::ranges::any_of(near(sign.base, sign.base, around * sign.size), [&](size_t i) {
       const Line& other = lines_[i];
@@ -1173,7 +1174,8 @@ bool ParagraphFinder::has_sign_before(const Line& line) const {
   return std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
     const Line& sign = lines_[i];
     if (!same_frame(sign, line) || sign.text.size() != 1 || sign.right >= line.left ||
-        sign.right <= line.left - farthest * line.size)
+        sign.right <=
+            line.left - (is_bullet(sign.text[0]) ? farthest_bullet : farthest) * line.size)
       return false;
     const auto character = static_cast<UChar32>(sign.text[0]);
     return !u_isalnum(character) || u_charType(character) == U_MODIFIER_LETTER ||
@@ -1348,8 +1350,14 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
       lefts[1] > lefts[2] + 0.7 * size && std::abs(lefts[3] - lefts[0]) < 0.1 * size)
     return {0, 2};
   if (lines.size() < 3 || !is_column) return starts;
+  // The column may go round a picture.
+  const auto goes_on = [&](size_t i) {
+    const char32_t last = lines_[lines[i - 1]].text.back();
+    return std::abs(lefts[i] - lefts[i - 1]) < 0.2 * size && (is_letter(last) || last == U',') &&
+           u_isULowercase(static_cast<UChar32>(lines_[lines[i]].text[0]));
+  };
   for (size_t i = 1; i < lines.size(); ++i)
-    if (std::abs(lefts[i] - left) > 0.7 * size &&
+    if (std::abs(lefts[i] - left) > 0.7 * size && !goes_on(i) &&
         !is_joinable_hyphen(lines_[lines[i - 1]].text, lines_[lines[i]].text) &&
         (i + 1 == lines.size() || std::abs(lefts[i + 1] - left) <= 0.2 * size))
       starts.push_back(i);

@@ -193,7 +193,7 @@ class Finder {
     return a.text == b.text && a.code.value == b.code.value &&
            (a.origin - b.origin).length() < std::min(0.12 * shown.size, 0.4 * b.width) &&
            std::abs(other.size - shown.size) < 0.05 * shown.size &&
-           (other.state.mode == 3) == (shown.state.mode == 3);
+           (other.state.mode == 3) == (shown.state.mode == 3) && a.covered == b.covered;
   }
 
   /// A whole text that was drawn a little beside itself before. What lies on top is the original.
@@ -237,7 +237,7 @@ class Finder {
       return false;
     for (size_t i = 0; i < a.end - a.first; ++i) {
       const Glyph &one = page_.glyphs[a.first + i], &other = page_.glyphs[b.first + i];
-      if (one.code.value != other.code.value ||
+      if (one.code.value != other.code.value || one.covered != other.covered ||
           !((other.origin - one.origin - offset).length() < 0.05 * a.size))
         return false;
     }
@@ -349,9 +349,10 @@ class Finder {
     for (const ShownText& shown : page_.shown) {
       if (!can_be_text(shown)) continue;
       Direction& direction = direction_of(shown);
-      const bool is_hidden = shown.state.mode == 3 || is_cut_off(shown);
+      const bool is_unseen = shown.state.mode == 3 || is_cut_off(shown);
       for (size_t i = shown.first; i < shown.end; ++i) {
         const Glyph& glyph = page_.glyphs[i];
+        const bool is_hidden = is_unseen || glyph.covered;
         if (is_copy_[i] || glyph.is_blank() || !(glyph.width >= 0)) continue;
         double left = direction.x(glyph.origin), base = direction.y(glyph.origin);
         if (!std::isfinite(left + base + glyph.width)) continue;

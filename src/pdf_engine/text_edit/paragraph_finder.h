@@ -109,6 +109,7 @@ class ParagraphFinder {
   bool is_numerator(size_t number) const;
   bool are_far_apart(const Paragraph& paragraph, const std::vector<const Paragraph*>& others) const;
   void part_sentences(std::vector<Paragraph>& paragraphs) const;
+  void part_entries(std::vector<Paragraph>& paragraphs) const;
   bool is_number_of_heading(const Line& line) const;
   bool begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const;
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const;
@@ -175,6 +176,7 @@ class ParagraphFinder {
   bool follows_label(const Line& label) const;
   std::set<size_t> numbered_lines(const Paragraph& paragraph) const;
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
+  std::set<size_t> bold_terms(const Paragraph& paragraph) const;
   bool begins_named_row(size_t above, size_t number) const;
   bool runs_over(const Paragraph& paragraph, double edge) const;
   bool ends_letter(const Paragraph& paragraph) const;
@@ -221,6 +223,9 @@ class ParagraphFinder {
   bool are_two_titles(const Line& line, const Line& next) const;
   bool begins_example(const Line& line, const Line& next, const Paragraph& paragraph) const;
   bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
+  bool stand_behind_labels(const Line& line, const Line& next) const;
+  bool stand_behind_arrows(const Line& line, const Line& next) const;
+  bool begins_reference(const Line& line, const Line& next) const;
   bool differ_in_colour(const Line& a, const Line& b) const;
   static bool ends_openly(std::u32string_view text);
   bool begins_below_room(const Line& line, const Line& next, Alignment alignment,

@@ -674,10 +674,21 @@ void RowBuilder::keep_other_looks(Change& change) const {
          text_.text[change.end - 1 - tail] == change.text[change.text.size() - 1 - tail])
     ++tail;
   size_t core = change.start + head;
+  // The first letter of the item that begins with this bullet.
+  const auto item_of = [&](size_t bullet) {
+    if (!stands_for_itself(bullet) || (bullet > 0 && text_.text[bullet - 1] != U'\n'))
+      return nothing;
+    for (size_t i = bullet + 1; i < text_.text.size() && text_.text[i] != U'\n'; ++i)
+      if (has_look(i) && u_isalnum(static_cast<UChar32>(text_.text[i])) != 0) return i;
+    return nothing;
+  };
+  const size_t item = length == 1 && head == 1 ? item_of(change.start) : nothing;
   if (core == change.end - tail) {
     // New words behind a raised figure: "1." becomes "1 and more."
     if (core > 0 && has_look(core - 1) && head < change.text.size() && is_blank(change.text[head]))
       core = body_letter(core - 1);
+    else if (item != nothing)  // letters typed right behind the bullet look like the item
+      return change.text.erase(0, head), change.start = change.end, void(change.like = item);
     else if (head > 0)
       core = letter_before(core - 1);
     else if (tail == length && stands_for_itself(change.start))
@@ -739,8 +750,10 @@ bool RowBuilder::has_letters(const ShownText& shown) const {
 
 /// A sign of another font, which may be an arrow where the text says "!".
 bool RowBuilder::stands_for_itself(size_t sign) const {
-  return sign < text_.sources.size() && text_.sources[sign].glyph != nothing &&
-         !u_isalnum(static_cast<UChar32>(text_.text[sign])) &&
+  if (sign >= text_.sources.size() || text_.sources[sign].glyph == nothing) return false;
+  const auto c = static_cast<UChar32>(text_.text[sign]);
+  // "ˆ" counts as a letter.
+  return (u_isalnum(c) == 0 || u_charType(c) == U_MODIFIER_LETTER) &&
          std::get<0>(look_of(sign)) != std::get<0>(usual_look());
 }
 
@@ -1222,6 +1235,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     Style style = style_;
     if (change.keeps_font) style = {.scale = style_.scale, .colour = style_.colour};
     style.is_whole = change.is_whole, style.is_old = change.is_old;
+    const std::vector<size_t> replaced = letters_replaced_by(change);
     const std::u32string& text = change.text;
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {
@@ -1233,8 +1247,10 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       while (end < text.size() && !is_blank(text[end])) ++end;
       bool blank_follows = end < text.size() && text[end] != U'\n';
       if (!has_row_) begin_row(change, start);
-      if (!add_text(text.substr(start, end - start), anchor, style, blank_follows,
-                    change.is_old ? change.start + start : nothing))
+      if (!add_text(
+              text.substr(start, end - start), anchor, style, blank_follows,
+              change.is_old ? change.start + start : nothing,
+              replaced.empty() ? std::span<const size_t>() : std::span(replaced).subspan(start)))
         return std::nullopt;
       start = end;
     }
@@ -1453,24 +1469,41 @@ double RowBuilder::usual_gap(bool joined) const {
   const bool is_typewriter = is_fixed(shown_) && row.size() > 1 &&
                              !row[row.size() - 2].letters.empty() &&
                              is_of_font(row[row.size() - 2].letters.back());
-  std::vector<double> gaps;
+  std::vector<double> gaps, others;
   bool is_behind_stop = false;  // the last one
+  // The gap behind the number or the sign of a line is the one that stays there.
+  const bool is_second = rows_.back().words.size() == 2;
+  const auto is_behind_bullet = [&](const std::vector<Word>& words, size_t word) {
+    return word == 1 && !is_second && words[1].gap > 1.2 * blank && words[0].text.size() == 1 &&
+           u_isalnum(static_cast<UChar32>(words[0].text[0])) == 0;
+  };
   const std::vector<Word>& words = old_words_[line_];
   for (size_t i = 0; i < words.size() && style_.is_plain(); ++i) {
     const Word& word = words[i];
     const bool is_of_sign = has_signs && !joined && word.gap < of_signs * blank &&
                             (i == 0 || !is_word(words[i - 1]) || !is_word(word));
-    if (word.joined != joined || (!joined && word.gap <= 0) || word.tab || word.leader ||
-        word.bound || is_of_sign ||
-        (is_typewriter && i > 0 &&
-         !(is_of_font(words[i - 1].letters.back()) && is_of_font(word.letters.front()))))
+    // Letters of one word that stand far apart are read as several.
+    const bool is_spread = !joined && i > 0 && word.gap < narrowest * blank &&
+                           word.text.size() == 1 && words[i - 1].text.size() == 1;
+    if (is_spread || word.joined != joined || (!joined && word.gap <= 0) || word.tab ||
+        word.leader || word.bound || is_of_sign || (!joined && is_behind_bullet(words, i)))
       continue;
+    if (is_typewriter && i > 0 &&
+        !(is_of_font(words[i - 1].letters.back()) && is_of_font(word.letters.front()))) {
+      others.push_back(word.gap);
+      continue;
+    }
     gaps.push_back(word.gap);
     is_behind_stop = i > 0 && ends_with_stop(words[i - 1]);
   }
+  // Beside a single name in typewriter letters, they are nearly as narrow as between the others.
+  constexpr size_t several = 3;
+  if (gaps.empty() && others.size() >= several) {
+    const auto middle = others.begin() + static_cast<long>((others.size() - 1) / 2);
+    std::ranges::nth_element(others, middle);
+    return (*middle + blank) / 2;
+  }
   if (gaps.size() < 2) {
-    // The gap behind the number of a line is the one that stays there.
-    const bool is_second = rows_.back().words.size() == 2;
     constexpr double of_typewriter = 0.85;
     if (is_typewriter && !gaps.empty()) return std::max(gaps[0], of_typewriter * blank);
     return gaps.size() == 1 && !is_behind_stop && (is_second || gaps[0] > 0.4 * blank) &&
@@ -1833,9 +1866,32 @@ std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& te
   return letters;
 }
 
+/// "(here" becomes "(there", where only "here" is underlined: for each new letter, the old one that
+/// stood there. Empty if the words have neither the same beginning nor the same end.
+std::vector<size_t> RowBuilder::letters_replaced_by(const Change& change) const {
+  const std::u32string_view text = change.text,
+                            old = std::u32string_view(text_.text)
+                                      .substr(change.start, change.end - change.start);
+  const size_t front = static_cast<size_t>(std::ranges::mismatch(text, old).in1 - text.begin());
+  size_t back = 0;
+  while (back < std::min(text.size(), old.size()) - front &&
+         text[text.size() - 1 - back] == old[old.size() - 1 - back])
+    ++back;
+  if (front + back == 0) return {};
+  std::vector<size_t> found(text.size(), nothing);
+  for (size_t i = 0; i < text.size(); ++i) {
+    // Letters that are only added go with those in front of them.
+    const size_t at = i >= text.size() - back                   ? i + old.size() - text.size()
+                      : i < front || front + back == old.size() ? std::min(i, front - 1)
+                                                                : front;
+    if (i >= text.size() - back || front > 0) found[i] = text_.sources[change.start + at].glyph;
+  }
+  return found;
+}
+
 /// `same_as`: where the old text says this, too.
 bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
-                          bool blank_follows, size_t same_as) {
+                          bool blank_follows, size_t same_as, std::span<const size_t> replaced) {
   const auto composed = pdf::fonts::ComposedText::of(text, text_.text);
   const size_t start = std::exchange(position_, position_ + text.size());
   if (composed.letters.empty()) return true;
@@ -1895,6 +1951,8 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
          .behind = anchor.behind,
          .character = blank ? nothing : start + composed.starts[i],
          .is_same = is_same,
+         .in_place_of =
+             replaced.empty() ? nothing : replaced[blank ? text.size() - 1 : composed.starts[i]],
          .x = x,
          .lift = anchor.lift,
          .width = letter.width});

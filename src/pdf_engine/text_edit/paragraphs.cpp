@@ -103,6 +103,7 @@ std::vector<Paragraph> ParagraphFinder::run() {
     if (ends_like_no_other(paragraph, paragraphs)) paragraph.alignment = Alignment::Left;
   for (Paragraph& paragraph : paragraphs) justify_like_others(paragraph, paragraphs);
   part_sentences(paragraphs);
+  part_entries(paragraphs);
   std::vector<const Paragraph*> long_ones;
   for (const Paragraph& paragraph : paragraphs)
     if (paragraph.lines.size() > 1) long_ones.push_back(&paragraph);
@@ -183,6 +184,46 @@ void ParagraphFinder::part_sentences(std::vector<Paragraph>& paragraphs) const {
     }
   }
   paragraphs = std::move(parts);
+}
+
+/// Lines of a list look like a sentence when the first of them is the longest of all: but those
+/// around them are entries of one line each, and each of them could be one.
+void ParagraphFinder::part_entries(std::vector<Paragraph>& paragraphs) const {
+  constexpr double exact = 0.1;
+  constexpr size_t several = 2;
+  std::vector<bool> is_entry(lines_.size());
+  for (const Paragraph& paragraph : paragraphs)
+    for (size_t i = 0; i < paragraph.lines.size(); ++i)
+      is_entry[paragraph.lines[i]] =
+          paragraph.ends_early[i] && (i == 0 || paragraph.ends_early[i - 1]);
+  for (Paragraph& paragraph : paragraphs)
+    for (size_t first = 0, last = 0; first < paragraph.lines.size(); first = last + 1) {
+      last = first;
+      while (last + 1 < paragraph.lines.size() && !paragraph.ends_early[last]) ++last;
+      if (first == last || paragraph.has_edge || paragraph.alignment != Alignment::Left) continue;
+      const Line &upper = lines_[paragraph.lines[first]], &lower = lines_[paragraph.lines[last]];
+      const double slack = exact * upper.size,
+                   gap = (upper.base - lower.base) / static_cast<double>(last - first);
+      const auto may_be_entry = [&](size_t i) {
+        const Line& line = lines_[i];
+        return !cells_[i] && same_frame(line, upper) && std::abs(line.left - upper.left) < slack &&
+               std::abs(line.size - upper.size) < slack && begins_sentence(line.text);
+      };
+      const auto is_entry_at = [&](double base) {
+        return std::ranges::any_of(near(base, base, slack),
+                                   [&](size_t i) { return is_entry[i] && may_be_entry(i); });
+      };
+      const std::span flowing = std::span(paragraph.lines).subspan(first, last - first + 1);
+      if (gap < slack || !std::ranges::all_of(flowing, may_be_entry) ||
+          std::ranges::any_of(flowing.first(last - first),
+                              [&](size_t i) { return ends_openly(lines_[i].text); }))
+        continue;
+      size_t entries = 0;
+      for (double base = upper.base + gap; is_entry_at(base); base += gap) ++entries;
+      for (double base = lower.base - gap; is_entry_at(base); base -= gap) ++entries;
+      if (entries >= several)
+        std::fill_n(paragraph.ends_early.begin() + static_cast<long>(first), last - first, true);
+    }
 }
 
 ParagraphFinder::Entry ParagraphFinder::describe(const Line& line) const {

@@ -391,12 +391,12 @@ bool Room::reads_alone(const Line& line) const {
 void Room::add_text(const Line& line) {
   if (is_watermark(line)) return;
   const Line& first = lines_[paragraph_.lines[0]];
-  // "9  Garden" becomes "10 Garden".
+  // "9  Garden" becomes "10 Garden", also in front of dots.
   const bool is_number_of_words = paragraph_.lines.size() == 1 && is_figure(first) &&
-                                  !is_figure(line) && is_letter(line.text[0]) &&
-                                  line.left > first.right &&
+                                  line.text.size() > 1 && is_letter(line.text[0]) &&
+                                  is_letter(line.text[1]) && line.left > first.right &&
                                   std::abs(line.base - first.base) < 0.1 * size_;
-  const double distance = (is_number_of_words ? 0.4 : 0.6) * size_;
+  const double distance = (is_number_of_words ? 0.3 : 0.6) * size_;
   std::optional<double> base;
   if (std::abs(dot(line.along, first.along)) > 0.99) base = dot(line.up, first.up) * line.base;
   const bool hangs = line.glyphs.size() == 1 && is_sign(page_, line.glyphs[0]) &&
@@ -412,7 +412,7 @@ void Room::add_text(const Line& line) {
 
 /// The label of a row stands in the middle beside two lines: what lies between them is not free.
 void Room::add_white_between_lines() {
-  constexpr double farthest = 2.6, exact = 0.05;
+  constexpr double farthest = 2.6, exact = 0.05, own_row = 0.95;
   if (paragraph_.lines.size() > 1) return;
   const Line& own = lines_[paragraph_.lines[0]];
   const auto is_beside = [&](const Line& line) {
@@ -426,7 +426,9 @@ void Room::add_white_between_lines() {
       if (lower.base < own.base - exact * size_ && is_beside(lower) &&
           std::abs(lower.left - upper.left) < exact * size_ &&
           std::abs(lower.size - upper.size) < exact * size_ &&
-          upper.base - lower.base < farthest * upper.size)
+          upper.base - lower.base < farthest * upper.size &&
+          // A term has a row of its own, between two explanations.
+          std::min(upper.base - own.base, own.base - lower.base) < own_row * size_)
         boxes_.push_back({{upper.left, lower.base, std::min(upper.right, lower.right), upper.base},
                           0.6 * size_});
   }
@@ -1229,6 +1231,14 @@ bool Room::touches_next(double right, double base) const {
   return std::ranges::any_of(boxes_, [&](const Box& box) {
     return box.base && std::abs(*box.base - base) < high * size_ &&
            std::abs(box.box.left - right) < close * size_;
+  });
+}
+
+bool Room::touches_last(double left, double base) const {
+  constexpr double close = 0.12, high = 0.3, of_initial = 1.5;
+  return std::ranges::any_of(boxes_, [&](const Box& box) {
+    return box.base && std::abs(*box.base - base) < high * size_ &&
+           std::abs(left - box.box.right) < close * size_ && box.box.height() < of_initial * size_;
   });
 }
 

@@ -380,7 +380,8 @@ bool ParagraphFinder::SingleLine::is_amount() const {
 
 /// Another line there is as long as this one, but both are shorter than those around.
 bool ParagraphFinder::SingleLine::is_in_middle_of_column() const {
-  return is_in_middle_of_page() && lefts_.sum() + rights_.sum() == 0 && centres_.next > 0 &&
+  return (is_in_middle_of_page() || is_between(column_left_, column_right_, exact_)) &&
+         lefts_.sum() + rights_.sum() == 0 && centres_.next > 0 &&
          line_.left - column_left_ > 2 * line_.size && column_right_ - line_.right > 2 * line_.size;
 }
 
@@ -437,7 +438,9 @@ bool ParagraphFinder::SingleLine::is_title_below_rule() const {
 bool ParagraphFinder::SingleLine::begins_with_others() const {
   if (lefts_.sum() == 0) return false;
   // One neighbour has the same centre by accident, where others begin at the column's edge, too.
-  const bool begins_column = is_leftmost() && centres_.next <= 6;
+  // But not the title of a frame.
+  const bool is_title = lefts_.next == 0 && is_between(cell_left_, cell_right_, exact_);
+  const bool begins_column = is_leftmost() && centres_.next <= 6 && !is_title;
   if (lefts_.sum() < centres_.sum() && !begins_column) return false;
   // At the very left, as others, one line above or below ends at the same place by accident.
   constexpr int a_few = 3;

@@ -360,6 +360,7 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
   const size_t count = paragraph.lines.size();
   std::set<size_t> numbered = numbered_lines(paragraph);
   if (numbered.empty()) numbered = labelled_lines(paragraph);
+  if (numbered.empty()) numbered = bold_terms(paragraph);
   for (size_t i = 0; i < count; ++i)
     paragraph.ends_early.push_back(
         i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
@@ -373,7 +374,9 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
     // A heading above it, or an item, leaves more room than any full line.
     constexpr double much = 3;
     const auto is_short = [&](const Line& line, const Line& next) {
-      return line.right + width_of_first_word(next) + much * line.size < longest;
+      return (begins_sentence(next.text) || stops.contains(line.text.back()) ||
+              line.text.ends_with(U';')) &&
+             line.right + width_of_first_word(next) + much * line.size < longest;
     };
     for (size_t i = 0; i + 1 < count; ++i)
       if (const Line& line = lines_[paragraph.lines[i]];
@@ -386,14 +389,22 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
       paragraph.ends_early[i] = true;
   end_sentences(paragraph);
   // A name, what somebody does and where, at the right of a letter: each begins anew.
-  constexpr std::u32string_view open = U"-\u00ad,/&";
-  if (paragraph.alignment == Alignment::Right && count > 2 &&
-      std::ranges::all_of(paragraph.lines, [&](size_t i) {
-        const std::u32string& text = lines_[i].text;
-        return (u_isUUppercase(static_cast<UChar32>(text.front())) ||
-                u_isdigit(static_cast<UChar32>(text.front()))) &&
-               !open.contains(text.back());
-      }))
+  const auto may_stand_alone = [&](size_t i) {
+    const std::u32string& text = lines_[i].text;
+    return (u_isUUppercase(static_cast<UChar32>(text.front())) ||
+            u_isdigit(static_cast<UChar32>(text.front()))) &&
+           (i == paragraph.lines.back() || !ends_openly(text));
+  };
+  if (paragraph.alignment == Alignment::Right && (count > 2 || !cells_[paragraph.lines[0]]) &&
+      std::ranges::all_of(paragraph.lines, may_stand_alone))
+    paragraph.ends_early.assign(count, true);
+  // "default 1", "default 2" and so on.
+  constexpr size_t several = 3;
+  const std::u32string& first = lines_[paragraph.lines[0]].text;
+  const std::u32string_view first_word = std::u32string_view(first).substr(0, first.find(U' ') + 1);
+  if (count >= several && first_word.size() > several &&
+      std::ranges::all_of(paragraph.lines,
+                          [&](size_t i) { return lines_[i].text.starts_with(first_word); }))
     paragraph.ends_early.assign(count, true);
   // Where half of the lines in the middle were ended by hand, the longest one was, too.
   if (paragraph.alignment == Alignment::Center && count > 2 &&
@@ -422,7 +433,8 @@ bool ParagraphFinder::fills_own_column(const Paragraph& paragraph) const {
   for (size_t i = 0; i < breaks; ++i) {
     const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
     if (has_signs_of_code(line) || begins_code(paragraph, i + 1) || has_marker(next) ||
-        is_figure(next) || line.right - line.left < narrowest * line.size ||
+        (line.text.starts_with(U'(') && line.text.ends_with(U')')) || is_figure(next) ||
+        line.right - line.left < narrowest * line.size ||
         (i > 0 && std::abs(line.left - next.left) > exact * line.size))
       return false;
     early += line.right + word_gap * line.size + width_of_first_word(next) < edge;
@@ -679,6 +691,31 @@ std::set<size_t> ParagraphFinder::labelled_lines(const Paragraph& paragraph) con
   if (found.size() < fewest || found.size() == paragraph.lines.size() ||
       (goes_on && (names < many_names || names + 1 < found.size())))
     return {};
+  return found;
+}
+
+/// Most lines begin with bold words, below each other, and go on with others, as in a glossary.
+/// Full lines of prose do so by accident.
+std::set<size_t> ParagraphFinder::bold_terms(const Paragraph& paragraph) const {
+  constexpr double exact = 0.1;
+  const Line& first = lines_[paragraph.lines[0]];
+  const auto is_bold = [&](size_t glyph) {
+    return pdf::fonts::generic_look({.base_name = font_of(glyph)->name()}).bold;
+  };
+  const auto begins_with_term = [&](const Line& line) {
+    return std::abs(line.left - first.left) < exact * line.size &&
+           font_of(line.glyphs.front()) != font_of(line.glyphs.back()) &&
+           is_bold(line.glyphs.front()) && !is_bold(line.glyphs.back());
+  };
+  std::set<size_t> found;
+  if (paragraph.lines.size() < 2 || !begins_with_term(first)) return found;
+  for (size_t i = 1; i < paragraph.lines.size(); ++i) {
+    const Line &above = lines_[paragraph.lines[i - 1]], &line = lines_[paragraph.lines[i]];
+    const bool is_full = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
+                         paragraph.right - above.right < exact * line.size;
+    if (!is_full && begins_with_term(line) && !ends_openly(above.text)) found.insert(i);
+  }
+  if (2 * (found.size() + 1) < paragraph.lines.size()) found.clear();
   return found;
 }
 
@@ -1334,6 +1371,50 @@ bool ParagraphFinder::begins_example(const Line& line, const Line& next,
          !open.contains(next.text.front());
 }
 
+/// Hanging out below the end of another one, as the next line tells: it has the indent of that end.
+bool ParagraphFinder::begins_reference(const Line& line, const Line& next) const {
+  constexpr double least = 0.7, exact = 0.1;
+  const double below = 2 * next.base - line.base;
+  return line.text.ends_with(U'.') && begins_sentence(next.text) &&
+         next.left < line.left - least * line.size && next.right > line.right - line.size &&
+         std::ranges::any_of(near(below, below, exact * line.size), [&](size_t i) {
+           return same_frame(line, lines_[i]) &&
+                  std::abs(lines_[i].left - line.left) < exact * line.size;
+         });
+}
+
+/// "2002  A prize" above "since 2009  Head of it".
+bool ParagraphFinder::stand_behind_labels(const Line& line, const Line& next) const {
+  constexpr double widest = 10, exact = 0.1;
+  constexpr size_t shortest = 4;  // those of lines are less
+  const Line *label = text_before(line), *below = text_before(next);
+  const auto is_short = [&](const Line& it) {
+    return it.text.size() >= shortest && it.right - it.left < widest * line.size;
+  };
+  return label && below && begins_sentence(next.text) && !ends_openly(line.text) &&
+         std::abs(label->left - below->left) < exact * line.size &&
+         std::abs(line.left - next.left) < exact * line.size && is_short(*label) &&
+         is_short(*below);
+}
+
+/// Or behind other short lines, both at one place, as in the key of a chart.
+bool ParagraphFinder::stand_behind_arrows(const Line& line, const Line& next) const {
+  constexpr double shortest = 0.4, longest = 4, thickest = 0.3, farthest = 2.5, exact = 0.1;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const auto arrow_before = [&](const Line& it) -> double {
+    for (const Obstacle& obstacle : page_.obstacles) {
+      const pdf::Rect rule = content::bounds(turn, obstacle.box);
+      if (obstacle.kind == Obstacle::Kind::Rule && rule.width() > shortest * it.size &&
+          rule.width() < longest * it.size && rule.height() < thickest * it.size &&
+          rule.right < it.left && rule.right > it.left - farthest * it.size &&
+          rule.bottom > it.base && rule.top < it.base + it.size)
+        return rule.left;
+    }
+    return INFINITY;
+  };
+  return std::abs(arrow_before(line) - arrow_before(next)) < exact * line.size;
+}
+
 /// Each has one colour for all of its letters.
 bool ParagraphFinder::differ_in_colour(const Line& a, const Line& b) const {
   const auto colour = [&](size_t glyph) -> const std::string& {
@@ -1370,6 +1451,13 @@ bool ParagraphFinder::begins_below_room(const Line& line, const Line& next, Alig
   });
   if (std::isfinite(left) || std::isfinite(right) || !stands_alone) return false;
   const double width = line.right - line.left + needed + more * line.size;
+  // No title page has so narrow a column.
+  constexpr double narrowest = 0.6, nearly = 0.02;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect area = content::bounds(turn, page_.area);
+  if (alignment == Alignment::Center && width < narrowest * area.width() &&
+      std::abs(line.left + line.right - area.left - area.right) < 2 * nearly * area.width())
+    return true;
   return std::ranges::count_if(near(line.base, line.base, around * line.size), [&](size_t i) {
            const Line& other = lines_[i];
            const double off = alignment == Alignment::Left
@@ -1407,6 +1495,31 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (is_vague && is_file(line.text) && is_file(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
+  // "void f(int x)" above "{ g(x);"
+  if (line.text.ends_with(U')') && next.text.starts_with(U"{ ")) return true;
+  // Remarks in programs, and calls in those of Lisp.
+  const auto is_in_brackets = [](std::u32string_view text) {
+    return text.starts_with(U'(') && text.ends_with(U')');
+  };
+  // No address goes on so: "https:" above "//example.org".
+  const bool is_remark =
+      line.text.starts_with(U"// ") || (line.text.starts_with(U"//") && line.text.size() > 2 &&
+                                        u_isUUppercase(static_cast<UChar32>(line.text[2])) != 0);
+  if (line.text.ends_with(U"*/") || (is_remark && !next.text.starts_with(U"//")) ||
+      (is_in_brackets(line.text) && is_in_brackets(next.text)))
+    return true;
+  // "name - what it is"
+  const auto begins_with_dash = [](std::u32string_view text) {
+    constexpr size_t longest = 16;
+    const size_t dash = std::min(text.find(U" - "), text.find(U" \u2013 "));
+    return dash < longest && std::ranges::count(text.substr(0, dash), U' ') < 2;
+  };
+  if (is_vague && begins_with_dash(line.text) && begins_with_dash(next.text)) return true;
+  // No item goes on further out than it began.
+  constexpr double out = 0.3;
+  if (is_vague && has_marker(line) && next.left < line.left - out * line.size &&
+      begins_sentence(next.text) && !ends_openly(line.text))
+    return true;
   // "int main()" above "try": all of the next line would have fitted.
   const auto has_one_width = [&](const Line& it) {
     return entries_[static_cast<size_t>(&it - lines_.data())].has_one_width;
@@ -1444,8 +1557,10 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return true;
   if (begins_sentence(next.text) && !line.text.ends_with(U',') && differ_in_colour(line, next))
     return true;
+  if (paragraph.lines.size() == 2 && begins_reference(line, next)) return true;
+  if (is_vague && (stand_behind_labels(line, next) || stand_behind_arrows(line, next))) return true;
   // "Draw an axis" above "Draw several axes", and "Phone: 123" in the middle below an address.
-  constexpr double longest_entry = 15;
+  constexpr double longest_entry = 22;
   const std::u32string_view first_word = std::u32string_view(next.text).substr(0, word + 1);
   if (is_vague && begins_sentence(next.text) && !ends_openly(line.text) &&
       ((first_word.size() > 2 && first_word.ends_with(U' ') && line.text.starts_with(first_word) &&
@@ -1517,7 +1632,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
              return it.text.starts_with(prompt);
            });
   };
-  if (has_prompt_first(line) && has_prompt_first(next)) return true;
+  if (has_prompt_first(next) && (has_prompt_first(line) || !is_program(line))) return true;
   if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
       (!is_first && paragraph.alignment == Alignment::Left &&
        next.left > line.left + 0.6 * line.size))
@@ -1533,16 +1648,18 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool are_equations =
       equations > 0 && (line.right - line.left < longest_equation * line.size ||
                         (paragraph.lines.size() == 2 && equations > 1));
-  // "mail: " above "web: "
+  // "mail: " above "web: ", or "a : b" above "c : d"
   const auto begins_with_name = [](std::u32string_view text) {
-    const size_t colon = text.find(U": ");
-    return colon > 1 && colon < text.find(U' ');
+    const size_t colon = text.find(U": "), blank = text.find(U' ');
+    return (colon > 1 && colon < blank) || (blank != text.npos && colon == blank + 1);
   };
   const bool have_labels =
       (begins_with_name(line.text) && begins_with_name(next.text)) ||
       (!paragraph.has_edge && begins_with_label(next.text) &&
        // The first one may be the second line of its entry.
        (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||
+        std::ranges::count_if(paragraph.lines,
+                              [&](size_t i) { return begins_with_label(lines_[i].text); }) > 2 ||
         font_of(line.glyphs.back()) != font_of(next.glyphs.front())));
   // "E. Conrad" below a full line that ends with a comma is no item.
   const bool is_name =

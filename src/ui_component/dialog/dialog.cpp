@@ -136,7 +136,7 @@ struct Host {
                      .shadow(std::move(shadow))
                      .block_pointer()
                      .role(dialog.role)
-                     .modal()
+                     .modal(!place.is_closing)
                      .label(dialog.title)
                      .description(dialog.description);
     auto body = column().gap(8).min_height(0);

@@ -649,6 +649,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
 
+  // Its last letter is another one now. What stands in front of the line still does.
+  open("BT /F 10 Tf 20 300 Td (\"Look here\") Tj ET 23.6 298 m 45 298 l S");
+  EXPECT_EQ(apply(ChangeText{key(), "\"Look here\"", {.new_text = "\"Loot here\""}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].x, 23.6, 0.2);
+
   // The colour of the page ends where the line does.
   open(
       "0.9 0.9 1 rg 0 0 66 400 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj ET 45.6 298 m 66 298 "
@@ -701,6 +707,14 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_TRUE(texts->model().page.rules.empty());
   open("q /P gs " + rounded + "f Q " + code);
   EXPECT_EQ(texts->model().page.rules.size(), 1u) << "black that is hardly seen";
+
+  // Higher than a marker's, it is a field, which stays when its text goes.
+  for (const bool is_field : {false, true}) {
+    open(fmt::format("1 1 0 rg 18 {} 49 {} re f 0 g {}", is_field ? 294 : 297, is_field ? 18 : 12,
+                     code));
+    EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = ""}}), "");
+    EXPECT_EQ(texts->model().page.covers.size(), is_field ? 1u : 0u);
+  }
 
   // All of the page is filled, and cut to the word. The colour is chosen behind the path.
   open("q 43 297 25 12 re W n 0 0 300 400 re 1 1 0 rg f Q " + code);

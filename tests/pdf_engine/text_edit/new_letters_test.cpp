@@ -124,6 +124,13 @@ TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
   }
 }
 
+TEST_F(EditPage, BulletsStayWhenLettersAreTypedRightBehindThem) {
+  open("BT /F 10 Tf 20 300 Td (\\210) Tj /M 10 Tf 10 0 Td (name) Tj ET");
+  const auto drawn = need(texts->set({.new_text = "ˆa name"})).rows.at(0).drawn;
+  EXPECT_TRUE(drawn.at(0).font);
+  EXPECT_EQ(drawn.at(1).look.generic, GenericClass::Monospace);
+}
+
 TEST_F(EditPage, NewWordsAreReadableWhateverTheFontSays) {
   open("BT /Y 10 Tf 20 300 Td (X) Tj ET");
   EXPECT_FALSE(need(texts->set({.new_text = "no"})).rows.at(0).drawn[0].font);
@@ -370,6 +377,16 @@ TEST_F(EditPage, LatinWordsInAnotherScriptLookLikeTheOthers) {
 }
 
 /// A font that counts in 2048 units, written as if these were thousandths.
+TEST_F(EditPage, LatinWordsInEastAsianTextLookLikeThoseBesideIt) {
+  open(
+      "BT /C 10 Tf 20 300 Td <4E004E01> Tj /F 11 Tf 23 0 Td (names) Tj /C 10 Tf 35 0 Td "
+      "<4E024E03> Tj ET");
+  const auto drawn = need(texts->set({.new_text = "一丁 names 丂七 men"})).rows.at(0).drawn;
+  EXPECT_EQ(drawn.back().text, U"n");
+  EXPECT_FLOAT_EQ(drawn.back().size, 11);
+  EXPECT_EQ(drawn.back().font, drawn[3].font);
+}
+
 TEST_F(EditPage, LettersMayBeTwiceAsLargeAsTheirFontSays) {
   open_with("/F 5 0 R /C << /Type /Font /Subtype /Type1 /BaseFont /Courier >>",
             "BT /F 5 Tf 20 300 Td (cab) Tj /C 10 Tf 20 0 Td (code) Tj ET",

@@ -59,6 +59,21 @@ TEST_F(EditPage, WideGapsOfFullLinesMakeRoomForTheNextWords) {
                           "20 124 all of the houses around it, and nobody ", "20 136 knew it."));
 }
 
+TEST_F(EditPage, ALineThatTakesASecondOneIsAsFullAsThoseAround) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.597 Tw (It was a bright cold day in April, and all) Tj T* "
+      "3.602 Tw (the clocks were old and were striking) Tj T* 0.751 Tw (at thirteen for all of the "
+      "houses around it,) Tj T* 0 Tw (and nobody knew it.) Tj 0 -24 Td (He slipped in through the "
+      "doors.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  const auto rows = need(texts->set({.text = 1,
+                                     .new_text = "He slipped in through the glass doors of "
+                                                 "Victory Mansions."}))
+                        .rows;
+  ASSERT_EQ(rows.size(), 2u);
+  EXPECT_NEAR(rows[0].right, 205, 0.1);
+}
+
 TEST_F(EditPage, RowsBeginAtTheLeftWhenTheirFirstWordHasGone) {
   // "He" would nearly have fitted behind "thirteen."
   open(
@@ -259,7 +274,8 @@ TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
   for (const char* end :
        {"0 Tw (with that.)",
         "2.7 Tw (with that of an end-) Tj T* 0 Tw (repair, a repair at its end.)"})
-    EXPECT_THAT(rows({.new_text = open_page(end)}), ::testing::Contains("20 124 is an old town, "));
+    EXPECT_THAT(rows({.new_text = open_page(end)}),
+                ::testing::Contains("20 136 information for it is"));
 }
 
 TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
@@ -456,6 +472,14 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   // The wide gap behind a colon is no other's.
   open("BT /F 10 Tf 20 300 Td [(Trees:) -450 (old)] TJ ET");
   EXPECT_EQ(places("Trees: old", "All the trees"), "20 All 34 the 51 trees");
+  // Nor is the one behind a bullet.
+  open("BT /F 10 Tf 20 300 Td [(\\225) -420 (Trees:) -560 (old so)] TJ ET");
+  EXPECT_THAT(places("• Trees: old so", "• Trees: old or so"),
+              ::testing::EndsWith("62 old 78 or 89 so"));
+  // Nor are those between spread letters.
+  open("BT /F 10 Tf 20 300 Td [(boolean)-700(r)-150(e)-150(q)-150(u)-150(i)-150(r)-150(e)] TJ ET");
+  EXPECT_THAT(places(texts->texts()[0].text, "boolean start" + texts->texts()[0].text.substr(7)),
+              ::testing::StartsWith("20 boolean 58 start"));
   open("BT /F 10 Tf 20 300 Td (Trees..............17) Tj ET");
   EXPECT_EQ(places("Trees .............. 17", "All Trees .............. 17"),
             "20 All 34 Trees........ 84 17");
@@ -489,7 +513,6 @@ TEST_F(EditPage, ATextThatIsChangedBackStandsWhereItStood) {
     };
     const auto change = [&](std::string_view from, std::string_view to) {
       const auto text = std::ranges::find(texts->texts(), from, &EditablePage::Text::text);
-      if (text == texts->texts().end()) return std::string("there is no such text");
       const auto number = static_cast<size_t>(text - texts->texts().begin());
       return apply(
           ChangeText{key(), std::string(from), {.text = number, .new_text = std::string(to)}});
@@ -699,8 +722,27 @@ TEST_F(EditPage, SingleLinesKeepTheirPlace) {
   open(above + "BT /F 10 Tf 170 30 Td (Old Garden House) Tj ET");
   EXPECT_EQ(places("Old Garden House", "Very Old Garden House in May"),
             "114 Very 138 Old 156 Garden 192 House 224 in 234 May");
+  // With the number of the page beside it, it takes no second row.
+  open(above + "BT /F 10 Tf 20 370 Td (12) Tj 80 0 Td (Old Garden House) Tj ET");
+  EXPECT_EQ(rows({.text = 1, .new_text = "Old Garden House and all of it"}).size(), 1u);
+  EXPECT_FALSE(
+      texts->set({.text = 1, .new_text = "Old Garden House and all that is old around the house"}));
+  // A term stands in a row of its own, not beside the explanations above and below.
+  open(
+      "BT /F 10 Tf 50 300 Td (All of the house) Tj -30 -10 Td (Years) Tj 30 -10 Td (All of the "
+      "garden) Tj ET");
+  EXPECT_EQ(places("Years", "Years of"), "20 Years 49 of");
+  // A title that is wider than the text below it goes over both its edges.
+  open(
+      "BT /F 10 Tf 70 300 Td 12 TL (It was a bright cold day in April and) Tj T* (the clocks were "
+      "striking thirteen in it) Tj T* (and in all of the houses around them) Tj T* (as it was a "
+      "cold day and a bright one) Tj ET BT /F 14 Tf 106.1 315 Td (Garden House) Tj ET");
+  EXPECT_EQ(places("Garden House", "An Old Garden House in May"),
+            "60 An 81 Old 107 Garden 157 House 202 in 217 May");
   // A number may come as close to its title as others do.
-  open("BT /F 10 Tf 20 300 Td (8) Tj 15 0 Td (Garden) Tj -15 -14 Td (9) Tj 15 0 Td (House) Tj ET");
+  open(
+      "BT /F 10 Tf 20 300 Td (8) Tj 15 0 Td (Garden) Tj -15 -14 Td (9) Tj 15 0 Td (House . . . . . "
+      ". . .) Tj ET");
   EXPECT_EQ(places("9", "10"), "20 10");
   // "©" is no bullet: a second row begins below it.
   open("BT /F 10 Tf 20 300 Td (\\251 2027 Old Garden House and all that stands around it) Tj ET");

@@ -5,6 +5,26 @@
 namespace pdf_editor::text_edit {
 namespace {
 
+TEST_F(EditPage, WordsBelowAFieldAreNotThoseOnTopOfIt) {
+  const std::string old = "BT /F 10 Tf 20 300 Td (costs 100 euro) Tj ET ",
+                    on_top = " 45 297 17.5 11 re f 0 g BT /F 10 Tf 45.6 300 Td (999) Tj ET";
+  open(old + "1 g" + on_top);
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[0].text, "costs 999 euro");
+  EXPECT_EQ(texts->texts()[1].lock, EditablePage::Text::Lock::Hidden);
+  // Words that move on to the field are seen there.
+  EXPECT_EQ(apply(ChangeText{key(), "costs 999 euro", {.new_text = "It costs 999 euro"}}), "");
+  // The same letters above and below.
+  open(old + "1 g 18 297 90 11 re f 0 g BT /F 10 Tf 20 300 Td (costs 200 euro) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).text, "costs 200 euro");
+  // A bar at the side that leaves some letters.
+  open(old + "1 g 10 297 25 11 re f");
+  EXPECT_EQ(texts->texts().at(0).text, "costs 100 euro");
+  // A marker that is seen through.
+  open(old + "q /P gs 1 1 0 rg 18 297 90 11 re f Q");
+  EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::None);
+}
+
 TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, as told in section) Tj T* "
@@ -352,6 +372,25 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "T* "
        "(and\\240they\\240were\\240striking) Tj ET",
        "It was a bright\ncold day in April, and all the clocks were there, and they were striking"},
+      {"entries among shorter ones",
+       "BT /F 6 Tf 7 TL 20 300 Td (Houses) Tj T* (Integer scaling of houses; includes the last "
+       "row and column.) Tj T* (New gardens: depth conversion on files in a directory.) Tj T* "
+       "(Testing programs in prog:) Tj T* (Open it) Tj ET",
+       "Houses\nInteger scaling of houses; includes the last row and column.\nNew gardens: depth "
+       "conversion on files in a directory.\nTesting programs in prog:\nOpen it"},
+      {"entries behind their years",
+       "BT /F 10 Tf 12 TL 20 300 Td (2002) Tj T* (since 2009) Tj 1 0 0 1 100 300 Tm (Award for the "
+       "best gardens in 2001) Tj T* (Leader of a group of houses, Town) Tj ET",
+       "Award for the best gardens in 2001\nLeader of a group of houses, Town"},
+      {"names and what they are, with blanks around the colon",
+       "BT /F 10 Tf 12 TL 20 300 Td (a : first matrix of all) Tj T* (b : second matrix of it) Tj "
+       "T* "
+       "(c : matrix) Tj ET",
+       "b : second matrix of it"},
+      {"the key of a chart, behind its arrows",
+       "10 303 m 16 303 l S 10 289 m 16 289 l S BT /F 10 Tf 14 TL 28 300 Td (calls of the houses) "
+       "Tj T* (garden data) Tj ET",
+       "calls of the houses\ngarden data"},
       {"an address at the right",
        "BT /F 10 Tf 185.5 300 Td (Houses and Gardens) Tj -18.3 -12 Td (Care of Mr Arthur Garden) "
        "Tj 38.9 -12 Td (4, Garden Street) Tj 26.1 -12 Td (1020 Wien) Tj ET",
@@ -837,6 +876,59 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
       "1 0 0 rg 20 298 40 10 re f 0 1 0 rg 20 286 40 10 re f 0 g BT /F 8 Tf 12 TL 64 300 Td (made "
       "in the old house of them) Tj T* (Confidential, so do not copy) Tj ET");
   EXPECT_TRUE(begins("Confidential"));
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (void strike all\\(Clock first\\)) Tj T* ({ strike it \\(first, "
+      "false\\);) Tj ET");
+  EXPECT_TRUE(begins("{ strike"));
+  // All begin anew, and the first one had room.
+  open(
+      "BT /F 10 Tf 12 TL 20 340 Td (Needs of House, Garden, Hall) Tj T* (Rooms vs. their doors "
+      "\\(e.g. those of old houses\\)) Tj T* (Gardenware, automation, and room for a Hall) Tj T* "
+      "(Reuse by downstream users \\(e.g. adding trees\\)) Tj 0 -60 Td (Reuse by users downstream "
+      "\\(e.g. adding trees\\)) Tj 0 -60 Td (Reuse downstream by users \\(e.g. adding trees\\)) Tj "
+      "ET");
+  EXPECT_TRUE(begins("Gardenware"));
+}
+
+TEST_F(EditPage, EntriesAndRemarksEndWithTheirLines) {
+  const struct {
+    std::string_view what, first, second;
+  } cases[] = {
+      {"bold terms", "/D 10 Tf (clock ) Tj /F 10 Tf (strikes thirteen in April) Tj",
+       "/D 10 Tf (gardens ) Tj /F 10 Tf (by the house) Tj"},
+      {"terms with a dash", "(clock - a thing that strikes) Tj", "(old garden - a place) Tj"},
+      {"a remark in a program", "(// get the house and the garden) Tj", "(house.garden) Tj"},
+      {"a remark behind a line of it", "(clock house; /* it strikes */) Tj",
+       "(clock garden; /* and this */) Tj"},
+      {"calls of functions",
+       "(\\(strike-all clocks at first-house now\\)) Tj T* (\\(strike-one clock of the "
+       "first-house\\)) Tj T* (\\(strike-the clocks at this house now\\)) Tj",
+       "(\\(strike-one clock\\)) Tj"},
+      {"an item above a sentence",
+       "11 0 Td (2\\) striking only the clocks of the house) Tj -11 0 Td",
+       "(The second way is better.) Tj"},
+  };
+  for (const auto& it : cases) {
+    open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td {} T* {} ET", it.first, it.second));
+    for (const auto& text : texts->texts())
+      EXPECT_TRUE(text.lines == 1 || text.text.contains('\n')) << it.what << ": " << text.text;
+  }
+  // An address is none.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (//example.org/clocks. The clocks of the house) Tj T* (were all "
+      "striking thirteen.) Tj ET");
+  EXPECT_FALSE(texts->texts().at(0).text.contains('\n'));
+}
+
+TEST_F(EditPage, AParagraphGoesRoundAPicture) {
+  std::string content = "BT /F 10 Tf 12 TL 150 340 Td ";
+  for (int i = 0; i < 6; ++i) content += "(and two gardens by the house) Tj T* ";
+  content += "-130 0 Td ";
+  for (int i = 0; i < 2; ++i)
+    content += "(the water by the house and two gardens by the water of the) Tj T* ";
+  open(content + "(house.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].lines, 9u);
 }
 
 TEST_F(EditPage, EntriesWithPagesOrAddressesEndByThemselves) {

@@ -152,6 +152,7 @@ Stroke shown_points(const Reader& reader, const Object& value, const ShownPage& 
 CopiedMarkPtr copied(const Reader& reader, const Dictionary& annotation, const MarkEntry& entry,
                      const ShownPage& page) {
   auto mark = std::make_shared<CopiedMark>();
+  mark->kind = entry.kind;
   mark->box = entry.box;
   for (std::string_view key : place_keys)
     if (const Object* value = annotation.get(key))

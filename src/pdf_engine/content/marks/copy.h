@@ -10,6 +10,7 @@ namespace pdf_editor::content::marks {
 
 /// A mark apart from its document: it can be put into any other one, whoever made it.
 struct CopiedMark {
+  MarkKind kind = MarkKind::Other;
   Rect box;  ///< on the page that it was copied from
 
   /// An object that the mark needs. They refer to each other by their places in `objects`.
