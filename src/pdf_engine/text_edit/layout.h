@@ -76,6 +76,7 @@ struct Setting {
   bool wraps = false;            ///< some of its rows were full; else each is a line by itself
   bool by_hand = false;          ///< each row ends where its writer wanted, not at the margin
   bool is_program = false;       ///< set in letters of one width
+  bool is_sentence = false;      ///< that surely goes on behind its first row
   bool may_overlap = false;      ///< whatever lies beside and below it
   bool is_formula = false;       ///< no row of it goes on below
   bool moves = false;            ///< all of it goes to another place afterwards
@@ -97,6 +98,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
 
 /// The gap behind the "•" or "12." of a list, however wide, does not make cells of the row.
 bool is_behind_marker(const Row& row, size_t word);
+
+/// "[12]", in front of what it stands for.
+bool is_bracketed(std::u32string_view text);
 
 bool is_number(const Word& word);
 

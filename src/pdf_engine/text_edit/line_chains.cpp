@@ -250,18 +250,6 @@ bool has_inner_capital(std::u32string_view word) {
   return false;
 }
 
-/// "... is part of the", "one, two,", "a house (with"
-bool ends_in_sentence(std::u32string_view text) {
-  constexpr size_t longest = 3;
-  constexpr double several = 3;
-  if (text.ends_with(U',')) return length_in_words(text) >= several;
-  if (std::ranges::count(text, U'(') > std::ranges::count(text, U')')) return true;
-  const std::u32string_view word = text.substr(text.rfind(U' ') + 1);
-  return word.size() < text.size() && word.size() <= longest &&
-         std::ranges::all_of(word,
-                             [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)); });
-}
-
 /// A sentence of a cell whose lines are written one after the other.
 bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose) const {
   constexpr std::u32string_view stops = U".:;!?)";
@@ -269,6 +257,7 @@ bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool
   const auto number = [&](const Line& line) { return static_cast<size_t>(&line - lines_.data()); };
   const std::u32string_view above = upper.text, below = lower.text;
   const bool is_divided = is_joinable_hyphen(above, below);
+  if (below.starts_with(U"//")) return false;
   // The first line may be, or all others.
   const bool is_indented = length_in_words(above) >= shortest_sentence &&
                            std::abs(upper.left - lower.left) < deepest * upper.size;
@@ -491,8 +480,14 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
     const bool is_longer =
         rule.right >
         upper.right + (rule.left < upper.left - 0.2 * upper.size ? 0.2 : 3) * upper.size;
+    // The border of a cell may be close to the letters above it.
+    const bool is_border = rule.left < std::min(upper.left, lower.left) - 0.3 * upper.size &&
+                           rule.right > std::max(upper.right, lower.right) + upper.size;
     return rule.height() <= rule.width() && middle > lower.base + 0.5 * upper.size &&
-           middle < upper.base - (is_longer ? 0.25 : 0.45) * upper.size &&
+           middle < upper.base - (is_border   ? 0.15
+                                  : is_longer ? 0.25
+                                              : 0.45) *
+                                     upper.size &&
            rule.right > std::max(upper.left, lower.left) &&
            rule.left < std::min(upper.right, lower.right);
   });
@@ -563,15 +558,17 @@ bool ParagraphFinder::is_remark_at_end(const Line& line, const Line& next) const
          });
 }
 
-/// Several lines around end with a comma and a number.
+/// With a comma and a number.
+bool ParagraphFinder::ends_with_page(std::u32string_view text) {
+  const size_t end = text.find_last_not_of(U"0123456789");
+  return end != text.npos && end > 0 && end + 1 < text.size() && text[end] == U' ' &&
+         text[end - 1] == U',';
+}
+
+/// Several lines around end with a page.
 bool ParagraphFinder::is_in_index(const Line& line) const {
   constexpr double around = 12;
   constexpr long several = 4;
-  const auto ends_with_page = [](std::u32string_view text) {
-    const size_t end = text.find_last_not_of(U"0123456789");
-    return end != text.npos && end > 0 && end + 1 < text.size() && text[end] == U' ' &&
-           text[end - 1] == U',';
-  };
   return std::ranges::count_if(near(line.base, line.base, around * line.size), [&](size_t i) {
            return same_frame(line, lines_[i]) && overlap(line, lines_[i]) > 0 &&
                   ends_with_page(lines_[i].text);
@@ -1011,17 +1008,26 @@ bool ParagraphFinder::end_alike(const Paragraph& paragraph) const {
 /// The first word of each line, and nothing else of it, has a font of its own.
 bool ParagraphFinder::begin_with_terms(const Paragraph& paragraph) const {
   constexpr size_t fewest = 3;
-  const ShownFont* font = font_of(lines_[paragraph.lines[0]].glyphs.front());
-  return paragraph.lines.size() >= fewest && std::ranges::all_of(paragraph.lines, [&](size_t i) {
-           const Line& line = lines_[i];
-           const size_t blank = line.text.find(U' ');
-           if (blank == line.text.npos || font_of(line.glyphs.front()) != font ||
-               entries_[i].font == font)
-             return false;
-           for (size_t k = 0; k < line.text.size(); ++k)
-             if (line.sources[k] != nothing && (font_of(line.sources[k]) == font) != (k < blank))
-               return false;
-           return true;
+  const Line& first = lines_[paragraph.lines[0]];
+  const ShownFont* font = font_of(first.glyphs.front());
+  const auto begins_with_term = [&](size_t i) {
+    const Line& line = lines_[i];
+    const size_t blank = line.text.find(U' ');
+    if (blank == line.text.npos || font_of(line.glyphs.front()) != font || entries_[i].font == font)
+      return false;
+    for (size_t k = 0; k < line.text.size(); ++k)
+      if (line.sources[k] != nothing && (font_of(line.sources[k]) == font) != (k < blank))
+        return false;
+    return true;
+  };
+  if (!std::ranges::all_of(paragraph.lines, begins_with_term)) return false;
+  // Two may do so by accident, but not among others.
+  constexpr double around = 5, exact = 0.05;
+  return paragraph.lines.size() >= fewest ||
+         std::ranges::any_of(near(first.base, first.base, around * first.size), [&](size_t i) {
+           return std::ranges::find(paragraph.lines, i) == paragraph.lines.end() &&
+                  same_frame(lines_[i], first) &&
+                  std::abs(lines_[i].left - first.left) < exact * first.size && begins_with_term(i);
          });
 }
 
@@ -1106,10 +1112,16 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
+  // No sentence has the name of a function on each line.
+  constexpr size_t several = 3;
+  const auto is_name = [&](size_t i) {
+    return !lines_[i].text.contains(U' ') && is_name_in_program(lines_[i].text);
+  };
+  const bool are_names = count >= several && std::ranges::all_of(paragraph.lines, is_name);
   if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
       begin_with_terms(paragraph) || begin_with_signs(paragraph) || has_one_line_twice(paragraph) ||
-      is_output || 2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
-      are_explanations(paragraph) || is_address(paragraph) ||
+      is_output || are_names || 2 * tags > static_cast<long>(count) ||
+      has_lines_of_its_own(paragraph) || are_explanations(paragraph) || is_address(paragraph) ||
       std::ranges::all_of(paragraph.lines, [&](size_t i) { return has_tab(lines_[i]); }))
     return true;
   // Two that end at one place by accident: no column ends there.

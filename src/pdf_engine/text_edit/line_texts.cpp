@@ -73,6 +73,17 @@ double length_in_words(std::u32string_view text) {
   return count;
 }
 
+bool ends_in_sentence(std::u32string_view text) {
+  constexpr size_t longest = 3;
+  constexpr double several = 3;
+  if (text.ends_with(U',')) return length_in_words(text) >= several;
+  if (std::ranges::count(text, U'(') > std::ranges::count(text, U')')) return true;
+  const std::u32string_view word = text.substr(text.rfind(U' ') + 1);
+  return word.size() < text.size() && word.size() <= longest &&
+         std::ranges::all_of(word,
+                             [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)); });
+}
+
 bool is_title(const Line& line) {
   return u_isUUppercase(static_cast<UChar32>(line.text.front())) && is_letter(line.text.back());
 }

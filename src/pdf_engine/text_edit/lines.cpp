@@ -312,11 +312,13 @@ class Finder {
       const Glyph& glyph = page_.glyphs[i];
       const bool is_written = page_.glyphs[i + 1].is_blank();
       if (glyph.is_blank() || (is_written && i + 2 == page_.glyphs.size())) continue;
-      const Glyph& next = page_.glyphs[i + (is_written ? 2 : 1)];
+      const size_t behind = i + (is_written ? 2 : 1);
+      const Glyph& next = page_.glyphs[behind];
       const ShownText& shown = page_.shown[glyph.shown];
       const Place step = next.origin - glyph.origin;
       const double gap = dot(shown.along, step) - glyph.width;
-      if (next.is_blank() || !(gap > narrowest * shown.size) ||
+      // The dots of a contents page stand below each other, but in no cells.
+      if (next.is_blank() || !(gap > narrowest * shown.size) || leads_on(i, behind) ||
           (step - shown.along * dot(shown.along, step)).length() > 0.02 * shown.size)
         continue;
       const bool is_apart = !is_written && next.shown != glyph.shown;

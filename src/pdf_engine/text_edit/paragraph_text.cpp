@@ -152,7 +152,8 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       continue;
     }
     if (!paragraph.ends_early[i] && !line.has_own_hyphen && !line.ends_word &&
-        !is_address(line.text) && (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
+        (line.divides_word ||
+         (!is_address(line.text) && is_joinable_hyphen(line.text, next.text)))) {
       result.hyphens[i] = result.sources.back().glyph;
       result.text.pop_back();
       result.sources.pop_back();
@@ -494,9 +495,11 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     word.tab |= is_item || is_cell;
     // Behind a full stop many writers leave more room, and what follows may stand below others.
     constexpr size_t a_few = 3;
+    const bool has_capital = u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0;
     const bool begins_sentence =
-        i - first >= a_few && last.text.ends_with(U'.') &&
-        (flows || u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0);
+        last.text.ends_with(U'.') &&
+        (i - first >= a_few ? flows || has_capital
+                            : flows && goes_on && i - first > 1 && has_capital && !is_number(last));
     if (word.tab && may_be_blank && !is_item && !is_cell && !menu_gaps[i] && !word.leader &&
         !last.leader &&
         (begins_sentence || (!begins_column(line, word.left) &&
@@ -516,7 +519,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     first = i;
   }
   const bool is_numbered = first == 1 && !is_number(words[1]) &&
-                           (is_number(words[0]) || std::ranges::all_of(words[0].text, is_bullet));
+                           (is_number(words[0]) || is_bracketed(words[0].text) ||
+                            std::ranges::all_of(words[0].text, is_bullet));
   // Several numbers, below others: the first one stays when the last one goes.
   const auto begins_with_others = [&] {
     bool found = false;
@@ -1307,6 +1311,16 @@ void RowBuilder::take_place(const Change& change) {
   if (comes_in && before_leader(at) != at) return;
   if (comes_in && (glyph == sign_ || change.text.empty() || !is_blank(change.text.back()))) return;
   remember_gap(glyph, line);
+  // A sign may stand so close to the word in front that a word in its place would be one with it.
+  constexpr double legible = 0.17;
+  const auto ends_word = [&] {
+    const auto& words = rows_.back().words;
+    return !words.empty() && words.back().text.size() > 1 && is_letter(words.back().text.back());
+  };
+  if (!comes_in && last_ == 0 && !tab_ && !touches_ && !bound_ && !rows_.empty() && ends_word() &&
+      gap_ < legible * lines_[paragraph_.lines[line]].size && change.text.size() > 1 &&
+      is_letter(change.text[0]) && is_letter(change.text[1]))
+    gap_ = 0, left_.reset();
   if (comes_in && tab_)
     follower_ = glyph;
   else if (comes_in)
@@ -1873,6 +1887,23 @@ std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& te
   return letters;
 }
 
+/// A font may have small capitals and large ones that all say that they are an "N". What stands on
+/// the page does not become the other one.
+void RowBuilder::keep_form(NewLetter& letter, size_t glyph, const Style& style) {
+  const auto c = static_cast<UChar32>(letter.character);
+  if (glyph == nothing || !(u_isUUppercase(c) || u_isULowercase(c) || u_isdigit(c)) ||
+      page_.glyphs[glyph].text != std::u32string_view(&letter.character, 1))
+    return;
+  const ShownText &old = page_.shown[page_.glyphs[glyph].shown], &shown = page_.shown[letter.shown];
+  const ShownFont* font =
+      letter.font == SIZE_MAX ? shown.state.font.get() : letters_.fonts()[letter.font].shown.get();
+  if (font != old.state.font.get() || old.size != shown.size) return;
+  NewLetter same = letters_.same(glyph, style);
+  // Fonts that every program has need not say how wide they are.
+  if (same.bytes == letter.bytes || same.width == 0) return;
+  letter.bytes = std::move(same.bytes), letter.width = same.width, letter.advance = same.advance;
+}
+
 /// "(here" becomes "(there", where only "here" is underlined: for each new letter, the old one that
 /// stood there. Empty if the words have neither the same beginning nor the same end.
 std::vector<size_t> RowBuilder::letters_replaced_by(const Change& change) const {
@@ -1910,6 +1941,8 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
                              // An accent that no letter takes in is a sign of its own there.
                              is_mark((*fresh)[i].character)))
       (*fresh)[i] = letters_.same(glyph, style);
+  for (size_t i = 0; same_as == nothing && !replaced.empty() && i < fresh->size(); ++i)
+    keep_form((*fresh)[i], replaced[composed.starts[i]], style);
   if (blank_follows)
     if (auto blank = letters_.word(U" ", anchor.shown, style);
         blank && blank->front().font == fresh->back().font)

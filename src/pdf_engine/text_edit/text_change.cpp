@@ -831,6 +831,16 @@ bool is_page_title(const PageModel& model, const Line& line, Alignment alignment
   return is_above != is_below;
 }
 
+/// Goes on below the number of the page, or begins where no other text does.
+bool leaves_header(const PageModel& model, const Line& line, std::span<const Row> rows) {
+  if (rows.size() > 1) return is_beside_page_number(model, line);
+  double leftmost = line.left;
+  for (const Line& other : model.lines())
+    if (!other.hidden && (other.along - line.along).length() < 0.01)
+      leftmost = std::min(leftmost, other.left);
+  return !rows[0].words.empty() && rows[0].words.front().left < leftmost - 0.5 * line.size;
+}
+
 /// Of an address with much white between its lines, all begin at the same place.
 bool is_in_stack(const PageModel& model, const Line& line) {
   constexpr double around = 8, exact = 0.02;
@@ -841,16 +851,6 @@ bool is_in_stack(const PageModel& model, const Line& line) {
                   std::abs(other.left - line.left) < exact * line.size &&
                   std::abs(other.size - line.size) < exact * line.size;
          }) >= several;
-}
-
-/// Goes on below the number of the page, or begins where no other text does.
-bool leaves_header(const PageModel& model, const Line& line, std::span<const Row> rows) {
-  if (rows.size() > 1) return is_beside_page_number(model, line);
-  double leftmost = line.left;
-  for (const Line& other : model.lines())
-    if (!other.hidden && (other.along - line.along).length() < 0.01)
-      leftmost = std::min(leftmost, other.left);
-  return !rows[0].words.empty() && rows[0].words.front().left < leftmost - 0.5 * line.size;
 }
 
 /// Where most lines behind the first begin. One may stand a little further in, as a name on a
@@ -1170,6 +1170,11 @@ double right_of_longest(const PageModel& model, const Paragraph& paragraph) {
       ends.push_back(line.right);
   double longest = paragraph.right;
   for (const size_t line : paragraph.lines) longest = std::max(longest, model.lines()[line].right);
+  // Where two lines end, there is an edge, whatever stands around.
+  if (std::ranges::count_if(paragraph.lines, [&](size_t line) {
+        return model.lines()[line].right > longest - exact * first.size;
+      }) > 1)
+    return longest;
   std::ranges::sort(ends, std::greater());
   // From the right: a few go too far, then many are equal.
   for (auto end = ends.begin(); end != ends.end(); ++end) {
@@ -1385,6 +1390,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
       (setting.alignment == Alignment::Left || setting.alignment == Alignment::Justify) &&
       (!setting.has_edge || setting.is_program) &&
       is_broken_by_hand(model, paragraph, setting.blank);
+  setting.is_sentence = setting.lines > 1 && setting.wraps && !setting.anew &&
+                        setting.alignment == Alignment::Left && ends_in_sentence(first.text);
   // Ends of lines that were read apart from their beginnings: words can't flow around those.
   const auto is_rest = [&](size_t i) {
     const Line& line = model.lines()[i];
@@ -1408,7 +1415,7 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
                           [&](size_t glyph) { return room.is_piece_of_bracket(glyph); }))
     return Err(EngineError(Kind::TextNotEditable));
   // The limit below "max" would not follow.
-  const bool is_formula = text.text.find(U'=') != text.text.npos;
+  const bool is_formula = paragraph.is_formula || text.text.find(U'=') != text.text.npos;
   if (is_formula && edit.move.length() == 0 && !edit.may_overlap &&
       std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.holds(glyph); }))
     return Err(EngineError(Kind::TextWouldMoveOthers));

@@ -56,10 +56,14 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
       std::ranges::all_of(paragraph.lines, [&](size_t line) {
         return std::abs(lines_[line].right - lines_[paragraph.lines[0]].right) < same_end * size;
       });
-  // Nor have three lines one middle exactly by accident.
-  constexpr double same_middle = 0.01, clearly = 0.1;
+  // Nor have three lines one middle exactly by accident, or two of which the first begins as "W. D.
+  // Smith" does.
+  constexpr double same_middle = 0.01, clearly = 0.05;
+  const std::u32string& begin = lines_[paragraph.lines[0]].text;
+  const bool may_be_name =
+      begin.size() > 2 && begin[1] == U'.' && u_isUUppercase(static_cast<UChar32>(begin[0]));
   const bool stand_in_middle =
-      count > 2 && std::ranges::all_of(paragraph.lines, [&](size_t line) {
+      (count > 2 || may_be_name) && std::ranges::all_of(paragraph.lines, [&](size_t line) {
         const Line &other = lines_[line], &second = lines_[paragraph.lines[1]];
         return std::abs(other.left + other.right - second.left - second.right) <
                    2 * same_middle * size &&
@@ -355,15 +359,32 @@ void ParagraphFinder::keep_on_page(Paragraph& paragraph, double left) const {
   if (column > left) paragraph.right = column;
 }
 
+/// "C-h b    What it does": the font of what stands in front of a gap that no word leaves, if the
+/// text behind it has another one.
+const ShownFont* ParagraphFinder::font_of_term(const Line& line) const {
+  constexpr double clearly = 0.7;
+  const auto font_of = [&](size_t glyph) {
+    return page_.shown[page_.glyphs[glyph].shown].state.font.get();
+  };
+  const ShownFont* font = font_of(line.glyphs[0]);
+  for (size_t i = 1; i < line.glyphs.size(); ++i)
+    if (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1]) >
+        clearly * line.size)
+      return font_of(line.glyphs[i]) == font ? nullptr : font;
+  return nullptr;
+}
+
 /// Which lines their writer ended. `longest` is where the longest one ends.
 void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) const {
   const size_t count = paragraph.lines.size();
   std::set<size_t> numbered = numbered_lines(paragraph);
   if (numbered.empty()) numbered = labelled_lines(paragraph);
   if (numbered.empty()) numbered = bold_terms(paragraph);
+  const ShownFont* term = font_of_term(lines_[paragraph.lines[0]]);
   for (size_t i = 0; i < count; ++i)
     paragraph.ends_early.push_back(
         i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
+        (term && font_of_term(lines_[paragraph.lines[i + 1]]) == term) ||
         ends_early(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], paragraph));
   for (const size_t i : loose_ends(paragraph, numbered)) paragraph.ends_early[i] = false;
   if (const auto early = static_cast<size_t>(std::ranges::count(paragraph.ends_early, true) - 1);
@@ -460,8 +481,8 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
   constexpr double exact = 0.02, indent = 4, alike = 0.05;
   constexpr char32_t first_square = 0x2e80;
   // Fine typesetting lets these hang out of the column, so that its edge looks straight.
-  constexpr std::u32string_view hanging = U"-\u2010\u2013.,;:";
-  constexpr double farthest = 0.25;
+  constexpr std::u32string_view hanging = U"-\u2010\u2013.,;:\u2019\u201d";
+  constexpr double farthest = 0.3;
   const Line& first = lines_[paragraph.lines[0]];
   const bool is_square =
       2 * std::ranges::count_if(first.text, [](char32_t c) { return c >= first_square; }) >
@@ -469,6 +490,7 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
   if (paragraph.alignment != Alignment::Left || paragraph.lines.size() < 2 ||
       (entries_[paragraph.lines[0]].is_typewriter && !is_square))
     return;
+  const bool has_stretched_lines = have_different_gaps(paragraph);
   const auto is_alike = [&](const Paragraph& other) {
     const Line& line = lines_[other.lines[0]];
     if (other.alignment != Alignment::Justify || !other.has_edge || !same_frame(first, line) ||
@@ -476,13 +498,16 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
         std::abs(lines_[other.lines.back()].left - lines_[paragraph.lines.back()].left) >
             indent * first.size)
       return false;
+    // So do slanted letters, a little. One line alone may end there by accident.
+    constexpr double a_little = 0.1;
+    const double near_edge = paragraph.lines.size() > 2 && has_stretched_lines ? a_little : exact;
     size_t full = 0;
     for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
       if (paragraph.ends_early[i]) continue;
       const Line& own = lines_[paragraph.lines[i]];
       const double over = own.right - other.right;
-      const double most = hanging.contains(own.text.back()) ? farthest : exact;
-      if (over < -exact * first.size || over > most * first.size) return false;
+      const double most = hanging.contains(own.text.back()) ? farthest : near_edge;
+      if (over < -near_edge * first.size || over > most * first.size) return false;
       ++full;
     }
     return full > 0;
@@ -1141,6 +1166,10 @@ bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
   const bool is_full = paragraph.has_edge && !lower.has_one_width &&
                        std::abs(lines_[above].right - paragraph.right) < 0.25 * lines_[above].size;
   constexpr std::u32string_view comments = U"#%";
+  // "... instead of" above "/usr."
+  const bool ends_sentence = !upper.is_typewriter && lines_[line].text.ends_with(U'.') &&
+                             ends_in_sentence(lines_[above].text);
+  if (ends_sentence) return false;
   const bool ends_comment = comments.find(lines_[above].text[0]) != comments.npos &&
                             lines_[line].text[0] != lines_[above].text[0];
   return (signs.find(lines_[line].text[0]) != signs.npos && !is_full) ||
@@ -1371,6 +1400,59 @@ bool ParagraphFinder::begins_example(const Line& line, const Line& next,
          !open.contains(next.text.front());
 }
 
+/// "... and Miller, “Basic" goes on.
+bool leaves_quote_open(std::u32string_view text) {
+  constexpr std::u32string_view quotes = U"\u201c\u201e\u00ab(", ends = U"\u201d\u201c\u00bb)";
+  for (size_t i = 0; i < quotes.size(); ++i)
+    if (const size_t last = text.rfind(quotes[i]);
+        last != text.npos && text.find(ends[i], last + 1) == text.npos &&
+        (quotes[i] != U'\u201c' || !text.contains(U'\u201e')))
+      return true;
+  return false;
+}
+
+/// A few lines with nothing but white beside them, and this one could be the first of its text: had
+/// the one above gone on, its next word would stand there.
+bool ParagraphFinder::begins_beside_white(const Line& line, const Line& next,
+                                          const Paragraph& paragraph, double needed) const {
+  constexpr size_t a_few = 3;
+  constexpr double longest = 24;
+  const auto is_small = [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)) != 0; };
+  // Sentences below each other may be a paragraph. "version" above "1.0.5" goes on.
+  constexpr std::u32string_view stops = U".:!?\\_=";
+  const bool may_begin =
+      !is_small(next.text.front()) && !ends_openly(line.text) &&
+      !stops.contains(line.text.back()) &&
+      !(u_isdigit(static_cast<UChar32>(next.text.front())) && is_small(line.text.back()));
+  const bool is_prose = line.right - line.left > longest * line.size && is_letter(line.text.back());
+  // A name above where it belongs, as in an index.
+  constexpr double indent = 0.7;
+  const bool is_name = !line.text.contains(U' ') && next.left > line.left + indent * line.size;
+  return paragraph.lines.size() <= a_few && paragraph.alignment != Alignment::Justify &&
+         ((may_begin && !is_prose && !leaves_quote_open(line.text)) || is_name) &&
+         !pdf::fonts::may_break_between(line.text.back(), next.text.front()) &&
+         is_free_to_margin(line, next, needed);
+}
+
+/// The word behind a wide gap belongs to the same line, so none from below goes in between.
+bool ParagraphFinder::goes_on_behind_gap(const Line& line, const Line& next) const {
+  constexpr double farthest = 2.5, exact = 0.02;
+  const auto stands_behind = [&](size_t i) {
+    const Line& other = lines_[i];
+    return same_frame(line, other) && other.left > line.right &&
+           other.left < line.right + farthest * line.size &&
+           std::abs(other.size - line.size) < exact * line.size &&
+           font_of(other.glyphs.front()) == font_of(line.glyphs.back()) &&
+           !other.text.contains(U' ') && u_isULowercase(static_cast<UChar32>(other.text.front()));
+  };
+  return std::ranges::any_of(near(line.base, line.base, exact * line.size), [&](size_t i) {
+    return stands_behind(i) &&
+           std::ranges::none_of(near(next.base, next.base, 0.3 * next.size), [&](size_t k) {
+             return same_frame(next, lines_[k]) && overlap(lines_[k], lines_[i]) > 0;
+           });
+  });
+}
+
 /// Hanging out below the end of another one, as the next line tells: it has the indent of that end.
 bool ParagraphFinder::begins_reference(const Line& line, const Line& next) const {
   constexpr double least = 0.7, exact = 0.1;
@@ -1558,6 +1640,12 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (begins_sentence(next.text) && !line.text.ends_with(U',') && differ_in_colour(line, next))
     return true;
   if (paragraph.lines.size() == 2 && begins_reference(line, next)) return true;
+  if (begins_beside_white(line, next, paragraph, needed)) return true;
+  if (paragraph.lines.size() == 2 && goes_on_behind_gap(line, next)) return true;
+  // The rest of an entry would be indented.
+  if (std::abs(line.left - next.left) < exact * line.size && !ends_openly(line.text) &&
+      begins_sentence(next.text) && ends_with_page(next.text) && is_in_index(next))
+    return true;
   if (is_vague && (stand_behind_labels(line, next) || stand_behind_arrows(line, next))) return true;
   // "Draw an axis" above "Draw several axes", and "Phone: 123" in the middle below an address.
   constexpr double longest_entry = 22;
@@ -1633,6 +1721,19 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
            });
   };
   if (has_prompt_first(next) && (has_prompt_first(line) || !is_program(line))) return true;
+  // And what came of it.
+  if (has_prompt_first(line) && begins_sentence(next.text) && !line.text.ends_with(U'\\'))
+    return true;
+  // "int a;  // a number" above "// of them"
+  if (next.text.starts_with(U"//") && line.text.contains(U"//") && !line.text.contains(U"://"))
+    return true;
+  // A row of names, and what is said about them.
+  const Entry& upper = entries_[static_cast<size_t>(&line - lines_.data())];
+  if (upper.is_typewriter && upper.fonts.size() == 1 &&
+      font_of(next.glyphs.front()) != upper.font &&
+      !entries_[static_cast<size_t>(&next - lines_.data())].is_typewriter &&
+      begins_sentence(next.text) && !ends_openly(line.text))
+    return true;
   if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
       (!is_first && paragraph.alignment == Alignment::Left &&
        next.left > line.left + 0.6 * line.size))

@@ -143,6 +143,17 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
   EXPECT_EQ(texts->texts().size(), 4u) << "a program whose words are as wide as in another font";
 }
 
+TEST_F(EditPage, EachKeyBeginsItsExplanation) {
+  open(
+      "BT /M 8 Tf 20 300 Td (C-h key) Tj /F 10 Tf 48 0 Td (tell what this key does and how) Tj /M "
+      "8 "
+      "Tf -48 -12 Td (C-h b) Tj /F 10 Tf 36 0 Td (list all of the keys that are here) Tj -36 -12 "
+      "Td (there) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text,
+            "C-h key tell what this key does and how\nC-h b list all of the keys that are here "
+            "there");
+}
+
 TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
   // With the same letters in all lines, and an indent as wide as "by ".
   open(
@@ -208,6 +219,17 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (All the details of the house and garden) Tj T* "
        "(https://example.org/house) Tj ET",
        "All the details of the house and garden\nhttps://example.org/house"},
+      {"names of functions beside a text",
+       "BT /F 10 Tf 21.6 TL 20 300 Td (get_modified) Tj T* (retrieve_secret) Tj T* "
+       "(retrieve_secret_finish) Tj T* (retrieve_secret_sync) Tj 120 57.8 Td (Get the date of it) "
+       "Tj 0 -25 Td (The return value is the) Tj 0 -16 Td (number of all) Tj ET",
+       "get_modified"},
+      {"a folder at the end of a sentence",
+       "BT /F 10 Tf 12 TL 20 300 Td (All of the houses have a garden, and all of them are) Tj T* "
+       "(in "
+       "one of the folders beside the others, instead of) Tj T* /M 10 Tf (/usr.) Tj ET",
+       "All of the houses have a garden, and all of them are in one of the folders beside the "
+       "others, instead of /usr."},
       {"labels with a colon",
        "BT /F 10 Tf 12 TL 20 300 Td (Result value: the sum of the arguments) Tj T* (Result type: a "
        "number) Tj ET",
@@ -718,6 +740,37 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 340 Td (3. Maybe somebody) Tj 0 -36 Td (The list goes on here with "
        "another number) Tj T* (4. Because it can.) Tj ET",
        "4. Because it can."},
+      {"a function with white beside it, above what it does",
+       "BT /F 8 Tf 20 300 Td (Strike the clocks \\(all, house=HOUSE\\)) Tj 18 -12 Td (All of them "
+       "strike) Tj ET",
+       "All of them strike"},
+      {"a row of names, above a sentence about them",
+       "BT /M 6 Tf 8 TL 20 340 Td (CLOCK HOUSE GARDEN RIVER MOUNTAIN MORNING WATER LETTER YELLOW) "
+       "Tj /F 6 Tf T* (These names are also in the ) Tj /M 6 Tf (HOUSE) Tj /F 6 Tf ( of the "
+       "garden.) Tj ET",
+       "These names are also in the HOUSE of the garden."},
+      {"a cell with its border close to the letters",
+       "20 298.1 200 0.5 re f BT /F 12 Tf 14 TL 30 301.2 Td (the clocks of the) Tj T* (garden were "
+       "striking) Tj ET 20 320 200 0.5 re f 20 280 200 0.5 re f",
+       "the clocks of the"},
+      {"a command, above what came of it",
+       "BT /M 6 Tf 7.2 TL 20 340 Td ($ strike -t thirteen -- -d rr -k \"CLOCKS,HOUSES\") Tj T* "
+       "(STRIKE TEST from 0.0.0.0 port 0 AF_INET to the house in the garden : demo of a long line) "
+       "Tj T* (CLOCKS=59092.65) Tj ET",
+       "$ strike -t thirteen -- -d rr -k \"CLOCKS,HOUSES\""},
+      {"two entries that begin with their names, below another one",
+       "BT 20 340 Td /M 8 Tf (purl\\(\\)) Tj /F 8 Tf ( take the clocks out of the house.) Tj /M 8 "
+       "Tf "
+       "0 -20 Td (stitch\\(\\)) Tj /F 8 Tf ( put the clocks into the garden and strike) Tj 0 -10 "
+       "Td "
+       "/M 8 Tf (knit\\(\\)) Tj /F 8 Tf ( set all of the other clocks) Tj ET",
+       "knit() set all of the other clocks"},
+      {"notes in a program",
+       "BT /F 5 Tf 1 0 0 1 20 306 Tm (string house;) Tj 1 0 0 1 70 306 Tm (// file to save the "
+       "last "
+       "one) Tj 1 0 0 1 20 300 Tm (int house;) Tj 1 0 0 1 70 300 Tm (// number of times that the "
+       "primal clock will be) Tj 1 0 0 1 70 294 Tm (// run after the end of the volume) Tj ET",
+       "// number of times that the primal clock will be\n// run after the end of the volume"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -771,6 +824,17 @@ TEST_F(EditPage, CellsOfASheetWithoutLinesAreTextsOfTheirOwn) {
   std::vector<std::string> all;
   for (const auto& text : texts->texts()) all.push_back(text.text);
   EXPECT_THAT(all, ::testing::UnorderedElementsAreArray(cells));
+}
+
+TEST_F(EditPage, DotsOfAContentsPageMakeNoCells) {
+  std::string content = "BT /F 10 Tf 20 300 Td ";
+  for (const std::string_view word : {"mode", "house", "clock"}) {
+    content += fmt::format("(Example) Tj 41.9 0 Td ({}) Tj 58.1 0 Td ", word);
+    for (int dot = 0; dot < 6; ++dot) content += "(.) Tj 5 0 Td ";
+    content += "-130 -12 Td ";
+  }
+  open(content + "ET");
+  EXPECT_EQ(texts->texts().at(0).text, "Example mode . . . . . .");
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
