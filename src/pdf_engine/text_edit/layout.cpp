@@ -1662,7 +1662,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     if (setting.is_in_stack && grow_each(rows, dropped, setting, pass_margin)) return {};
     Setting at_right = setting;
     at_right.alignment = Alignment::Right;
-    if (grow_each(rows, dropped, at_right, stay_in_margin)) return {};
+    if (!setting.is_in_stack && grow_each(rows, dropped, at_right, stay_in_margin)) return {};
   }
   // One by itself grows to the right rather than that its words come too close.
   if (setting.alignment == Alignment::Right && setting.lines == 1 && rows.size() == 1 &&

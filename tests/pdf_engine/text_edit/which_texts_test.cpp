@@ -62,6 +62,12 @@ TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
   EXPECT_EQ(texts->texts()[1].text.substr(0, 30), "Members pay nothing, but they ");
 }
 
+TEST_F(EditPage, ACellThatGrewStaysOne) {
+  open("BT /F 10 Tf 20 300 Td (Kelt: 02) Tj 78 0 Td (Done: 27) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "Kelt: 02", {.new_text = "Amsterdam: 02"}}), "");
+  EXPECT_EQ(texts->texts().size(), 2u);
+}
+
 TEST_F(EditPage, ATextWrittenOverTheNextOneLeavesItWhole) {
   open(
       "BT /F 10 Tf 13.2 TL 20 300 Td (The house is open on every day of the week, and on) Tj "
