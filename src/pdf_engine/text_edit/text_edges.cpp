@@ -359,18 +359,22 @@ void ParagraphFinder::keep_on_page(Paragraph& paragraph, double left) const {
   if (column > left) paragraph.right = column;
 }
 
-/// "C-h b    What it does": the font of what stands in front of a gap that no word leaves, if the
-/// text behind it has another one.
+/// "C-h b    What it does": the font of what stands in front of a gap that no word leaves, if most
+/// of the text behind it has another one.
 const ShownFont* ParagraphFinder::font_of_term(const Line& line) const {
   constexpr double clearly = 0.7;
   const auto font_of = [&](size_t glyph) {
     return page_.shown[page_.glyphs[glyph].shown].state.font.get();
   };
   const ShownFont* font = font_of(line.glyphs[0]);
-  for (size_t i = 1; i < line.glyphs.size(); ++i)
-    if (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1]) >
+  for (size_t i = 1; i < line.glyphs.size(); ++i) {
+    if (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1]) <=
         clearly * line.size)
-      return font_of(line.glyphs[i]) == font ? nullptr : font;
+      continue;
+    const std::span text = std::span(line.glyphs).subspan(i);
+    const auto alike = static_cast<size_t>(std::ranges::count(text, font, font_of));
+    return font_of(text[0]) != font && 2 * alike < text.size() ? font : nullptr;
+  }
   return nullptr;
 }
 
