@@ -30,8 +30,10 @@ class KoreanWords {
     return all_.blanks > fewest && all_.letters > fewest;
   }
 
-  bool is_one_word(const std::u32string& first, const std::u32string& second) const {
-    double blank = std::log(usual());
+  /// Logarithm of how many times as likely a blank is between the two as none, if words are ended
+  /// and divided with the same ease.
+  double blank_odds(const std::u32string& first, const std::u32string& second) const {
+    double blank = 0;
     blank += odds(endings_, first.substr(first.size() - 1),
                   first.size() > 1 ? first.substr(first.size() - 2) : U"");
     blank += odds(beginnings_, second.substr(0, 1), second.size() > 1 ? second.substr(0, 2) : U"");
@@ -39,8 +41,10 @@ class KoreanWords {
     if (first.size() + second.size() > 2 && words_.contains(first + second)) blank -= 3;
     if (has_first && has_second) blank += 2;
     if (!has_first && !has_second) blank -= 0.7;
-    return blank < 0;
+    return blank;
   }
+  /// How many blanks stand in sentences for each place inside of a word.
+  double usual() const { return all_.blanks / all_.letters; }
 
  private:
   struct Count {
@@ -52,7 +56,6 @@ class KoreanWords {
     Count& it = counts[std::u32string(syllables)];
     (is_blank ? it.blanks : it.letters) += 1;
   }
-  double usual() const { return all_.blanks / all_.letters; }
   /// Two syllables tell more than one, when they are frequent enough.
   double odds(const Counts& counts, const std::u32string& one, const std::u32string& two) const {
     const auto find = [&](const std::u32string& syllables) {
@@ -101,14 +104,19 @@ void find_divided_korean(std::vector<Line>& lines, const std::vector<Paragraph>&
   add_words(lines, known);
   const KoreanWords words(known);
   if (!words.are_enough()) return;
+  std::vector<double> odds;
   for (const auto& [line, next] : ends)
-    line->goes_on = words.is_one_word(last_syllables(line->text), first_syllables(next->text));
-  // Others end them behind words only. One that seems to go on is a rare word then.
-  constexpr size_t enough = 8, seldom = 10;
-  const auto divided = static_cast<size_t>(
-      std::ranges::count_if(ends, [](const auto& it) { return *it.first->goes_on; }));
-  if (ends.size() >= enough && divided * seldom < ends.size())
-    for (const auto& [line, next] : ends) line->goes_on = false;
+    odds.push_back(words.blank_odds(last_syllables(line->text), first_syllables(next->text)));
+  // Some programs end lines behind words only, others rather there. Each look at all ends tells
+  // more of it, so that the next one sees them better.
+  double ease = std::log(words.usual());
+  constexpr int looks = 10;
+  for (int i = 0; i < looks; ++i) {
+    double blanks = 1, places = 2;
+    for (const double it : odds) blanks += 1 / (1 + std::exp(-it - ease)), places += 1;
+    ease = std::log(blanks / (places - blanks));
+  }
+  for (size_t i = 0; i < ends.size(); ++i) ends[i].first->goes_on = odds[i] + ease < 0;
 }
 
 }  // namespace pdf_editor::text_edit

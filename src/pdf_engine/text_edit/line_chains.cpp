@@ -53,6 +53,14 @@ bool ParagraphFinder::is_cell(const Line& line) const {
          });
 }
 
+/// Somebody wrote a text over the next one, as there was no room: their rows may even alternate.
+bool ParagraphFinder::run_into_each_other(const Line& upper, const Line& lower) {
+  constexpr double closest = 0.85, exact = 0.02, fewest = 2;
+  return upper.base - lower.base < closest * upper.size &&
+         std::abs(upper.size - lower.size) < exact * upper.size && overlap(upper, lower) > 0 &&
+         length_in_words(upper.text) >= fewest && length_in_words(lower.text) >= fewest;
+}
+
 void ParagraphFinder::link() {
   for (const Line& line : lines_) cells_.push_back(is_cell(line));
   for (size_t u = 0; u < lines_.size(); ++u) {
@@ -60,7 +68,9 @@ void ParagraphFinder::link() {
     size_t below = nothing;
     for (size_t l : near(upper.base - 2.7 * upper.size, upper.base, 0)) {
       const Line& lower = lines_[l];
-      if (lower.base >= upper.base - 0.3 * upper.size || !same_frame(upper, lower)) continue;
+      if (lower.base >= upper.base - 0.3 * upper.size || !same_frame(upper, lower) ||
+          run_into_each_other(upper, lower))
+        continue;
       double narrower = std::min(upper.right - upper.left, lower.right - lower.left);
       // The last word may stand under the indent of the first line, with nothing behind it.
       const auto stands_behind = [&](size_t i) {
@@ -238,18 +248,6 @@ bool has_inner_capital(std::u32string_view word) {
         u_isUUppercase(static_cast<UChar32>(word[i])))
       return true;
   return false;
-}
-
-/// "... is part of the", "one, two,", "a house (with"
-bool ends_in_sentence(std::u32string_view text) {
-  constexpr size_t longest = 3;
-  constexpr double several = 3;
-  if (text.ends_with(U',')) return length_in_words(text) >= several;
-  if (std::ranges::count(text, U'(') > std::ranges::count(text, U')')) return true;
-  const std::u32string_view word = text.substr(text.rfind(U' ') + 1);
-  return word.size() < text.size() && word.size() <= longest &&
-         std::ranges::all_of(word,
-                             [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)); });
 }
 
 /// A sentence of a cell whose lines are written one after the other.
@@ -807,6 +805,10 @@ bool ParagraphFinder::continues(size_t a, size_t b, double gap) const {
   if (!noted_alignment(lines_[a]).empty() || !noted_alignment(lines_[b]).empty()) return false;
   if (is_typed_rule(lines_[a].text) || is_typed_rule(lines_[b].text)) return false;
   const Link &before = entries_[a].previous, &after = entries_[b].next;
+  // What was moved or written right below a text is no part of it.
+  constexpr double tight = 1.05, wider = 1.25;
+  const auto is_wider = [&](const Link& link) { return link && link.gap > wider * gap; };
+  if (gap < tight * lines_[a].size && (is_wider(before) || is_wider(after))) return false;
   // Some programs round the places of their lines: below the usual leading there is no white.
   const double closest = 1.15 * lines_[a].size;
   auto at_most = [&](double value, const Link& link) {
@@ -921,7 +923,8 @@ bool ParagraphFinder::has_lines_of_its_own(const Paragraph& paragraph) const {
     return true;
   const size_t breaks = count - 1;
   constexpr double by_accident = 0.02;
-  return capitals == breaks && sentences * 3 <= breaks * 2 && !paragraph.has_edge &&
+  return capitals == breaks && sentences * 3 <= breaks * 2 &&
+         (!paragraph.has_edge || !loose.empty()) &&
          std::pow(share_of_capitals(paragraph), breaks) < by_accident;
 }
 
@@ -1109,10 +1112,16 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     return lines_[i].text.front() == U'<' && lines_[i].text.back() == U'>';
   };
   const auto tags = std::ranges::count_if(paragraph.lines, are_tags);
+  // No sentence has the name of a function on each line.
+  constexpr size_t several = 3;
+  const auto is_name = [&](size_t i) {
+    return !lines_[i].text.contains(U' ') && is_name_in_program(lines_[i].text);
+  };
+  const bool are_names = count >= several && std::ranges::all_of(paragraph.lines, is_name);
   if (are_cells || are_sentences(paragraph) || end_alike(paragraph) ||
       begin_with_terms(paragraph) || begin_with_signs(paragraph) || has_one_line_twice(paragraph) ||
-      is_output || 2 * tags > static_cast<long>(count) || has_lines_of_its_own(paragraph) ||
-      are_explanations(paragraph) || is_address(paragraph) ||
+      is_output || are_names || 2 * tags > static_cast<long>(count) ||
+      has_lines_of_its_own(paragraph) || are_explanations(paragraph) || is_address(paragraph) ||
       std::ranges::all_of(paragraph.lines, [&](size_t i) { return has_tab(lines_[i]); }))
     return true;
   // Two that end at one place by accident: no column ends there.
@@ -1359,8 +1368,14 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
       lefts[1] > lefts[2] + 0.7 * size && std::abs(lefts[3] - lefts[0]) < 0.1 * size)
     return {0, 2};
   if (lines.size() < 3 || !is_column) return starts;
+  // The column may go round a picture.
+  const auto goes_on = [&](size_t i) {
+    const char32_t last = lines_[lines[i - 1]].text.back();
+    return std::abs(lefts[i] - lefts[i - 1]) < 0.2 * size && (is_letter(last) || last == U',') &&
+           u_isULowercase(static_cast<UChar32>(lines_[lines[i]].text[0]));
+  };
   for (size_t i = 1; i < lines.size(); ++i)
-    if (std::abs(lefts[i] - left) > 0.7 * size &&
+    if (std::abs(lefts[i] - left) > 0.7 * size && !goes_on(i) &&
         !is_joinable_hyphen(lines_[lines[i - 1]].text, lines_[lines[i]].text) &&
         (i + 1 == lines.size() || std::abs(lefts[i + 1] - left) <= 0.2 * size))
       starts.push_back(i);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
@@ -39,6 +40,19 @@ bool is_bullet(char32_t sign) {
          (sign >= first_symbol && u_charType(character) == U_OTHER_SYMBOL);
 }
 
+size_t end_of_bullet(std::string_view item) {
+  constexpr char32_t unreadable = 0xfffd;
+  std::string_view rest = item;
+  if (rest.empty()) return 0;
+  const char32_t sign = foundation::take_character(rest);
+  if (!rest.starts_with(' ')) return 0;
+  rest.remove_prefix(1);
+  const bool is_minus = !rest.empty() && rest[0] >= '0' && rest[0] <= '9';
+  const bool is_sign =
+      is_bullet(sign) || sign == unreadable || ((sign == U'-' || sign == U'*') && !is_minus);
+  return is_sign ? item.size() - rest.size() : 0;
+}
+
 size_t end_of_first_word(std::u32string_view text) {
   size_t end = std::min<size_t>(text.size(), 1);
   while (end < text.size() && text[end] != U' ' &&
@@ -57,6 +71,17 @@ double length_in_words(std::u32string_view text) {
     if (!text.empty()) text.remove_prefix(1);
   }
   return count;
+}
+
+bool ends_in_sentence(std::u32string_view text) {
+  constexpr size_t longest = 3;
+  constexpr double several = 3;
+  if (text.ends_with(U',')) return length_in_words(text) >= several;
+  if (std::ranges::count(text, U'(') > std::ranges::count(text, U')')) return true;
+  const std::u32string_view word = text.substr(text.rfind(U' ') + 1);
+  return word.size() < text.size() && word.size() <= longest &&
+         std::ranges::all_of(word,
+                             [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)); });
 }
 
 bool is_title(const Line& line) {

@@ -69,6 +69,8 @@ class Room {
   bool has_accent(size_t glyph) const;
   /// Whether the next text begins right where a row ended, as the rest of a formula does.
   bool touches_next(double right, double base) const;
+  /// Whether it begins right where another text of the same line ended.
+  bool touches_last(double left, double base) const;
   /// Whether an icon among the words, right behind one of them, would stand behind a hole if the
   /// text before it ended at `right`. The words behind it begin at `next`, or are another text.
   bool leaves_icon(double right, double next, double base) const;
