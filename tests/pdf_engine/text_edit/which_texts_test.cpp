@@ -763,7 +763,7 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 8 Tf 9.6 TL 20 340 Td (upper triangular Hermite Normal Form) Tj T* (HNF of x where d "
        "is a multiple of it) Tj /M 8 Tf 1 0 0 1 180 340 Tm (mathnf\\(x\\)) Tj 1 0 0 1 180 330.4 Tm "
        "(mathnfmod\\(x, d\\)) Tj ET",
-       "upper triangular Hermite Normal Form"},
+       "upper triangular Hermite Normal Form\nHNF of x where d is a multiple of it"},
       {"notes in a program",
        "BT /F 5 Tf 1 0 0 1 20 306 Tm (string house;) Tj 1 0 0 1 70 306 Tm (// file to save the "
        "last "
