@@ -257,7 +257,8 @@ bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool
   const auto number = [&](const Line& line) { return static_cast<size_t>(&line - lines_.data()); };
   const std::u32string_view above = upper.text, below = lower.text;
   const bool is_divided = is_joinable_hyphen(above, below);
-  if (below.starts_with(U"//")) return false;
+  // Notes in a program, and what each sign means.
+  if (below.starts_with(U"//") || (above.contains(U" = ") && below.contains(U" = "))) return false;
   // The first line may be, or all others.
   const bool is_indented = length_in_words(above) >= shortest_sentence &&
                            std::abs(upper.left - lower.left) < deepest * upper.size;

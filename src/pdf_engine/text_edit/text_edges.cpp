@@ -1474,13 +1474,20 @@ bool ParagraphFinder::stand_before_names(const Line& line, const Line& next) con
 /// The word behind a wide gap belongs to the same line, so none from below goes in between.
 bool ParagraphFinder::goes_on_behind_gap(const Line& line, const Line& next) const {
   constexpr double farthest = 2.5, exact = 0.02;
+  // "Methods for" goes on with a name in another font.
+  constexpr double closer = 1.3;
+  const auto goes_on_with = [&](const Line& other) {
+    return font_of(other.glyphs.front()) == font_of(line.glyphs.back())
+               ? !other.text.contains(U' ') &&
+                     u_isULowercase(static_cast<UChar32>(other.text.front()))
+               : other.left < line.right + closer * line.size && is_letter(line.text.back()) &&
+                     ends_openly(line.text) && is_letter(other.text.front());
+  };
   const auto stands_behind = [&](size_t i) {
     const Line& other = lines_[i];
     return same_frame(line, other) && other.left > line.right &&
            other.left < line.right + farthest * line.size &&
-           std::abs(other.size - line.size) < exact * line.size &&
-           font_of(other.glyphs.front()) == font_of(line.glyphs.back()) &&
-           !other.text.contains(U' ') && u_isULowercase(static_cast<UChar32>(other.text.front()));
+           std::abs(other.size - line.size) < exact * line.size && goes_on_with(other);
   };
   return std::ranges::any_of(near(line.base, line.base, exact * line.size), [&](size_t i) {
     return stands_behind(i) &&
@@ -1612,6 +1619,20 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
   };
   if (is_vague && is_file(line.text) && is_file(next.text)) return true;
+  // "house_id" above "garden"
+  const auto has_line_inside = [](std::u32string_view text) {
+    return text.find(U'_', 1) < text.size() - 1;
+  };
+  if (is_vague && !line.text.contains(U' ') && !next.text.contains(U' ') &&
+      line.text.back() != U'_' && (has_line_inside(line.text) || has_line_inside(next.text)))
+    return true;
+  // The arguments of a function, and what it begins with.
+  constexpr double longest_argument = 3;
+  if (length_in_words(next.text) <= longest_argument &&
+      ((next.text.ends_with(U");") && line.text.ends_with(U',') &&
+        length_in_words(line.text) <= longest_argument) ||
+       (is_vague && next.text.ends_with(U';') && line.text.ends_with(U')'))))
+    return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // "void f(int x)" above "{ g(x);"
@@ -1690,6 +1711,13 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   // "Draw an axis" above "Draw several axes", and "Phone: 123" in the middle below an address.
   constexpr double longest_entry = 22;
   const std::u32string_view first_word = std::u32string_view(next.text).substr(0, word + 1);
+  // "show all" above "show one"
+  constexpr size_t shortest_word = 4;
+  constexpr double longest_command = 12;
+  if (is_vague && first_word.size() > shortest_word && first_word.ends_with(U' ') &&
+      line.text.starts_with(first_word) && !ends_openly(line.text) && !next.text.ends_with(U'.') &&
+      line.right - line.left < longest_command * line.size)
+    return true;
   if (is_vague && begins_sentence(next.text) && !ends_openly(line.text) &&
       ((first_word.size() > 2 && first_word.ends_with(U' ') && line.text.starts_with(first_word) &&
         line.right - line.left < longest_entry * line.size) ||

@@ -764,6 +764,14 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "is a multiple of it) Tj /M 8 Tf 1 0 0 1 180 340 Tm (mathnf\\(x\\)) Tj 1 0 0 1 180 330.4 Tm "
        "(mathnfmod\\(x, d\\)) Tj ET",
        "upper triangular Hermite Normal Form\nHNF of x where d is a multiple of it"},
+      {"arguments below each other, in any font",
+       "BT /F 8 Tf 12 TL 20 340 Td (void strike \\(int clocks,) Tj 50 -12 Td (int houses,) Tj T* "
+       "(int "
+       "gardens\\);) Tj ET",
+       "int houses,\nint gardens);"},
+      {"two names in a box, one of which is none of a language",
+       "10 320 80 30 re S BT /F 8 Tf 9 TL 20 340 Td (clock_house_id) Tj T* (garden) Tj ET",
+       "clock_house_id\ngarden"},
       {"notes in a program",
        "BT /F 5 Tf 1 0 0 1 20 306 Tm (string house;) Tj 1 0 0 1 70 306 Tm (// file to save the "
        "last "
