@@ -258,7 +258,10 @@ bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool
   const std::u32string_view above = upper.text, below = lower.text;
   const bool is_divided = is_joinable_hyphen(above, below);
   // Notes in a program, and what each sign means.
-  if (below.starts_with(U"//") || (above.contains(U" = ") && below.contains(U" = "))) return false;
+  const auto have_sign = [&](std::u32string_view sign) {
+    return above.contains(sign) && below.contains(sign);
+  };
+  if (below.starts_with(U"//") || have_sign(U" = ") || have_sign(U" <- ")) return false;
   // The first line may be, or all others.
   const bool is_indented = length_in_words(above) >= shortest_sentence &&
                            std::abs(upper.left - lower.left) < deepest * upper.size;

@@ -1626,6 +1626,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (is_vague && !line.text.contains(U' ') && !next.text.contains(U' ') &&
       line.text.back() != U'_' && (has_line_inside(line.text) || has_line_inside(next.text)))
     return true;
+  if (line.text.contains(U" <- ") && next.text.contains(U" <- ")) return true;
   // The arguments of a function, and what it begins with.
   constexpr double longest_argument = 3;
   if (length_in_words(next.text) <= longest_argument &&
@@ -1711,6 +1712,15 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   // "Draw an axis" above "Draw several axes", and "Phone: 123" in the middle below an address.
   constexpr double longest_entry = 22;
   const std::u32string_view first_word = std::u32string_view(next.text).substr(0, word + 1);
+  // "/usr/bin/python3 setup.py" above "/usr/bin/python3 test.py"
+  constexpr size_t long_name = 12;
+  if (first_word.size() > long_name && first_word.ends_with(U' ') && first_word.contains(U'/') &&
+      line.text.starts_with(first_word))
+    return true;
+  // The rows of a grammar: "house ::=" or "|" stands in front.
+  if (const Line* sign = text_before(next);
+      sign && (sign->text.ends_with(U"::=") || sign->text == U"|"))
+    return true;
   // "show all" above "show one"
   constexpr size_t shortest_word = 4;
   constexpr double longest_command = 12;
