@@ -257,7 +257,11 @@ bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool
   const auto number = [&](const Line& line) { return static_cast<size_t>(&line - lines_.data()); };
   const std::u32string_view above = upper.text, below = lower.text;
   const bool is_divided = is_joinable_hyphen(above, below);
-  if (below.starts_with(U"//")) return false;
+  // Notes in a program, and what each sign means.
+  const auto have_sign = [&](std::u32string_view sign) {
+    return above.contains(sign) && below.contains(sign);
+  };
+  if (below.starts_with(U"//") || have_sign(U" = ") || have_sign(U" <- ")) return false;
   // The first line may be, or all others.
   const bool is_indented = length_in_words(above) >= shortest_sentence &&
                            std::abs(upper.left - lower.left) < deepest * upper.size;
@@ -1188,9 +1192,15 @@ bool ParagraphFinder::has_sign_before(const Line& line) const {
     });
   };
   const ShownFont* font = entries_[static_cast<size_t>(&line - lines_.data())].font;
-  return std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
+  // Where nothing tells what a sign is, its place hardly does, either.
+  constexpr double level = 0.3, lower = 0.5;
+  return std::ranges::any_of(near(line.base, line.base, lower * line.size), [&](size_t i) {
     const Line& sign = lines_[i];
-    if (!same_frame(sign, line) || sign.text.size() != 1 || sign.right >= line.left ||
+    // Type 3 fonts may draw one upside down.
+    const bool is_vague = sign.text[0] == unreadable && sign.hidden == line.hidden &&
+                          (sign.along - line.along).length() < 0.01;
+    if (!(is_vague || same_frame(sign, line)) || sign.text.size() != 1 || sign.right >= line.left ||
+        (std::abs(sign.base - line.base) > level * line.size && !is_vague) ||
         sign.right <=
             line.left - (is_bullet(sign.text[0]) ? farthest_bullet : farthest) * line.size)
       return false;

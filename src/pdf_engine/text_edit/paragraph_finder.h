@@ -230,6 +230,7 @@ class ParagraphFinder {
   bool stand_behind_arrows(const Line& line, const Line& next) const;
   bool begins_beside_white(const Line& line, const Line& next, const Paragraph& paragraph,
                            double needed) const;
+  bool stand_before_names(const Line& line, const Line& next) const;
   bool goes_on_behind_gap(const Line& line, const Line& next) const;
   bool begins_reference(const Line& line, const Line& next) const;
   bool differ_in_colour(const Line& a, const Line& b) const;

@@ -62,7 +62,8 @@ std::vector<Paragraph> ParagraphFinder::run() {
       add(lines);
       const bool all = is_list(parts.back()),
                  is_centred = parts.back().alignment == Alignment::Center,
-                 has_formulas = !has_divided_word(parts.back());
+                 has_formulas = !has_divided_word(parts.back()),
+                 is_justified = parts.back().alignment == Alignment::Justify;
       // The names in front of rows would not move with them.
       std::set<size_t> labelled = labelled_lines(parts.back());
       labelled.merge(numbered_lines(parts.back()));
@@ -71,7 +72,8 @@ std::vector<Paragraph> ParagraphFinder::run() {
           labelled.insert(k);
       // A fraction, or one formula below the other.
       const auto begins = [&](size_t k) {
-        return ((all || labelled.contains(k)) &&
+        return (!is_justified && begin_with_terms({.lines = {lines[k - 1], lines[k]}})) ||
+               ((all || labelled.contains(k)) &&
                 !goes_on_in_cell(lines_[lines[k - 1]], lines_[lines[k]])) ||
                passes_box(lines, k) ||
                (is_cell(lines_[lines[k - 1]]) && is_cell(lines_[lines[k]]) &&

@@ -431,6 +431,7 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
       std::ranges::all_of(paragraph.lines,
                           [&](size_t i) { return lines_[i].text.starts_with(first_word); }))
     paragraph.ends_early.assign(count, true);
+  if (end_alike(paragraph)) paragraph.ends_early.assign(count, true);
   // Where half of the lines in the middle were ended by hand, the longest one was, too.
   if (paragraph.alignment == Alignment::Center && count > 2 &&
       2 * (std::ranges::count(paragraph.ends_early, true) - 1) >= static_cast<long>(count - 1))
@@ -646,18 +647,22 @@ std::set<size_t> ParagraphFinder::numbered_lines(const Paragraph& paragraph) con
   constexpr size_t longest = 4;
   std::set<size_t> found;
   const Line* last_label = nullptr;
+  bool has_brackets = false;  // no numbers of lines have them
   int last = -1;
   for (size_t i = 0; i < paragraph.lines.size(); ++i) {
     const Line& line = lines_[paragraph.lines[i]];
     for (const size_t k : near(line.base, line.base, 0.1 * line.size)) {
       const Line& label = lines_[k];
       const bool is_letter_of_list = label.text.size() == 1 && is_letter(label.text[0]);
+      std::u32string_view digits = label.text;
+      if (digits.size() > 2 && digits.front() == U'[' && digits.back() == U']')
+        digits = digits.substr(1, digits.size() - 2), has_brackets = true;
       if (!same_frame(line, label) || label.right > line.left || label.text.size() > longest ||
           line.left - label.right > farthest * line.size ||
-          (!is_letter_of_list && label.text.find_first_not_of(U"0123456789") != label.text.npos))
+          (!is_letter_of_list && digits.find_first_not_of(U"0123456789") != digits.npos))
         continue;
       int number = 0;
-      for (const char32_t digit : label.text) number = 10 * number + static_cast<int>(digit - U'0');
+      for (const char32_t digit : digits) number = 10 * number + static_cast<int>(digit - U'0');
       // Pages in a table of contents beside it are others.
       const bool is_divided = i > 0 && lines_[paragraph.lines[i - 1]].text.ends_with(U'-');
       if (is_divided || (last >= 0 && number != last + 1)) return {};
@@ -677,7 +682,7 @@ std::set<size_t> ParagraphFinder::numbered_lines(const Paragraph& paragraph) con
     had_room |= above.right + width_of_first_word(line) + blank * line.size < edge;
   }
   if ((found.size() < 2 && !is_one_of_many) ||
-      (found.size() == paragraph.lines.size() && !had_room))
+      (found.size() == paragraph.lines.size() && !had_room && !has_brackets))
     return {};
   return found;
 }
@@ -1445,31 +1450,70 @@ bool ParagraphFinder::begins_beside_white(const Line& line, const Line& next,
   constexpr double longest = 24;
   const auto is_small = [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)) != 0; };
   // Sentences below each other may be a paragraph. "version" above "1.0.5" goes on.
-  constexpr std::u32string_view stops = U".:!?\\_=";
+  constexpr std::u32string_view stops = U".:!?\\_=", quotes = U"\"\u201e\u201c\u00ab";
+  constexpr char32_t first_square = 0x2e80;
+  const bool is_open = ends_openly(line.text) && !line.text.ends_with(U')');
   const bool may_begin =
-      !is_small(next.text.front()) && !ends_openly(line.text) &&
-      !stops.contains(line.text.back()) &&
+      !is_small(next.text.front()) && !is_open && !stops.contains(line.text.back()) &&
+      !quotes.contains(next.text.front()) && line.text.back() < first_square &&
       !(u_isdigit(static_cast<UChar32>(next.text.front())) && is_small(line.text.back()));
-  const bool is_prose = line.right - line.left > longest * line.size && is_letter(line.text.back());
+  const Entry &upper = entries_[static_cast<size_t>(&line - lines_.data())],
+              &lower = entries_[static_cast<size_t>(&next - lines_.data())];
+  const bool is_heading = upper.font == font_of(line.glyphs.back()) &&
+                          !lower.fonts.contains(upper.font) && begins_sentence(next.text);
+  const bool is_prose =
+      !is_heading && line.right - line.left > longest * line.size && is_letter(line.text.back());
   // A name above where it belongs, as in an index.
   constexpr double indent = 0.7;
-  const bool is_name = !line.text.contains(U' ') && next.left > line.left + indent * line.size;
-  return paragraph.lines.size() <= a_few && paragraph.alignment != Alignment::Justify &&
-         ((may_begin && !is_prose && !leaves_quote_open(line.text)) || is_name) &&
+  const bool is_indented = next.left > line.left + indent * line.size;
+  const bool is_name = is_indented && !line.text.contains(U' ');
+  // "Usage:"
+  const bool is_label = begins_sentence(next.text) && !next.text.contains(U' ') &&
+                        next.text.ends_with(U':') && !line.text.ends_with(U',');
+  // Two lines hardly tell that they fill a column.
+  const bool is_ragged = paragraph.alignment != Alignment::Justify || is_heading ||
+                         (paragraph.lines.size() == 2 && is_indented && line.text.ends_with(U')'));
+  return paragraph.lines.size() <= a_few && is_ragged &&
+         ((may_begin && !is_prose && !leaves_quote_open(line.text)) || is_name || is_label) &&
          !pdf::fonts::may_break_between(line.text.back(), next.text.front()) &&
          is_free_to_margin(line, next, needed);
+}
+
+/// What a function does stands in front of its name, in each row.
+bool ParagraphFinder::stand_before_names(const Line& line, const Line& next) const {
+  constexpr double exact = 0.1;
+  const auto name_behind = [&](const Line& it) {
+    const Line* found = nullptr;
+    for (const size_t i : near(it.base, it.base, exact * it.size))
+      if (const Line& other = lines_[i];
+          same_frame(it, other) && other.left > it.right && (!found || other.left < found->left))
+        found = &other;
+    const bool is_name = found && found->text.find(U'(') < found->text.find(U' ') &&
+                         found->text.ends_with(U')') &&
+                         entries_[static_cast<size_t>(found - lines_.data())].is_typewriter;
+    return is_name ? found->left : INFINITY;
+  };
+  return !entries_[static_cast<size_t>(&line - lines_.data())].is_typewriter &&
+         std::abs(name_behind(line) - name_behind(next)) < exact * line.size;
 }
 
 /// The word behind a wide gap belongs to the same line, so none from below goes in between.
 bool ParagraphFinder::goes_on_behind_gap(const Line& line, const Line& next) const {
   constexpr double farthest = 2.5, exact = 0.02;
+  // "Methods for" goes on with a name in another font.
+  constexpr double closer = 1.3;
+  const auto goes_on_with = [&](const Line& other) {
+    return font_of(other.glyphs.front()) == font_of(line.glyphs.back())
+               ? !other.text.contains(U' ') &&
+                     u_isULowercase(static_cast<UChar32>(other.text.front()))
+               : other.left < line.right + closer * line.size && is_letter(line.text.back()) &&
+                     ends_openly(line.text) && is_letter(other.text.front());
+  };
   const auto stands_behind = [&](size_t i) {
     const Line& other = lines_[i];
     return same_frame(line, other) && other.left > line.right &&
            other.left < line.right + farthest * line.size &&
-           std::abs(other.size - line.size) < exact * line.size &&
-           font_of(other.glyphs.front()) == font_of(line.glyphs.back()) &&
-           !other.text.contains(U' ') && u_isULowercase(static_cast<UChar32>(other.text.front()));
+           std::abs(other.size - line.size) < exact * line.size && goes_on_with(other);
   };
   return std::ranges::any_of(near(line.base, line.base, exact * line.size), [&](size_t i) {
     return stands_behind(i) &&
@@ -1601,6 +1645,21 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
   };
   if (is_vague && is_file(line.text) && is_file(next.text)) return true;
+  // "house_id" above "garden"
+  const auto has_line_inside = [](std::u32string_view text) {
+    return text.find(U'_', 1) < text.size() - 1;
+  };
+  if (is_vague && !line.text.contains(U' ') && !next.text.contains(U' ') &&
+      line.text.back() != U'_' && (has_line_inside(line.text) || has_line_inside(next.text)))
+    return true;
+  if (line.text.contains(U" <- ") && next.text.contains(U" <- ")) return true;
+  // The arguments of a function, and what it begins with.
+  constexpr double longest_argument = 3;
+  if (length_in_words(next.text) <= longest_argument &&
+      ((next.text.ends_with(U");") && line.text.ends_with(U',') &&
+        length_in_words(line.text) <= longest_argument) ||
+       (is_vague && next.text.ends_with(U';') && line.text.ends_with(U')'))))
+    return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // "void f(int x)" above "{ g(x);"
@@ -1675,7 +1734,10 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return true;
   if (paragraph.lines.size() == 2 && begins_reference(line, next)) return true;
   if (begins_beside_white(line, next, paragraph, needed)) return true;
-  if (paragraph.lines.size() == 2 && goes_on_behind_gap(line, next)) return true;
+  if (paragraph.lines.size() == 2 && paragraph.alignment != Alignment::Center &&
+      goes_on_behind_gap(line, next))
+    return true;
+  if (stand_before_names(line, next)) return true;
   // The rest of an entry would be indented.
   if (std::abs(line.left - next.left) < exact * line.size && !ends_openly(line.text) &&
       begins_sentence(next.text) && ends_with_page(next.text) && is_in_index(next))
@@ -1684,6 +1746,22 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   // "Draw an axis" above "Draw several axes", and "Phone: 123" in the middle below an address.
   constexpr double longest_entry = 22;
   const std::u32string_view first_word = std::u32string_view(next.text).substr(0, word + 1);
+  // "/usr/bin/python3 setup.py" above "/usr/bin/python3 test.py"
+  constexpr size_t long_name = 12;
+  if (first_word.size() > long_name && first_word.ends_with(U' ') && first_word.contains(U'/') &&
+      line.text.starts_with(first_word))
+    return true;
+  // The rows of a grammar: "house ::=" or "|" stands in front.
+  if (const Line* sign = text_before(next);
+      sign && (sign->text.ends_with(U"::=") || sign->text == U"|"))
+    return true;
+  // "show all" above "show one"
+  constexpr size_t shortest_word = 4;
+  constexpr double longest_command = 12;
+  if (is_vague && first_word.size() > shortest_word && first_word.ends_with(U' ') &&
+      line.text.starts_with(first_word) && !ends_openly(line.text) && !next.text.ends_with(U'.') &&
+      line.right - line.left < longest_command * line.size)
+    return true;
   if (is_vague && begins_sentence(next.text) && !ends_openly(line.text) &&
       ((first_word.size() > 2 && first_word.ends_with(U' ') && line.text.starts_with(first_word) &&
         line.right - line.left < longest_entry * line.size) ||
@@ -1759,7 +1837,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (has_prompt_first(line) && begins_sentence(next.text) && !line.text.ends_with(U'\\'))
     return true;
   // "int a;  // a number" above "// of them"
-  if (next.text.starts_with(U"//") && line.text.contains(U"//") && !line.text.contains(U"://"))
+  if (next.text.starts_with(U"// ") && line.text.contains(U"//") && !line.text.contains(U"://"))
     return true;
   // A row of names, and what is said about them.
   const Entry& upper = entries_[static_cast<size_t>(&line - lines_.data())];

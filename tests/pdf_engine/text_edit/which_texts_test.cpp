@@ -772,6 +772,28 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Td "
        "/M 8 Tf (knit\\(\\)) Tj /F 8 Tf ( set all of the other clocks) Tj ET",
        "knit() set all of the other clocks"},
+      {"what functions do, in front of their names",
+       "BT /F 8 Tf 9.6 TL 20 340 Td (upper triangular Hermite Normal Form) Tj T* (HNF of x where d "
+       "is a multiple of it) Tj /M 8 Tf 1 0 0 1 180 340 Tm (mathnf\\(x\\)) Tj 1 0 0 1 180 330.4 Tm "
+       "(mathnfmod\\(x, d\\)) Tj ET",
+       "upper triangular Hermite Normal Form\nHNF of x where d is a multiple of it"},
+      {"arguments below each other, in any font",
+       "BT /F 8 Tf 12 TL 20 340 Td (void strike \\(int clocks,) Tj 50 -12 Td (int houses,) Tj T* "
+       "(int "
+       "gardens\\);) Tj ET",
+       "int houses,\nint gardens);"},
+      {"two names in a box, one of which is none of a language",
+       "10 320 80 30 re S BT /F 8 Tf 9 TL 20 340 Td (clock_house_id) Tj T* (garden) Tj ET",
+       "clock_house_id\ngarden"},
+      {"values in a program, in any font",
+       "BT /F 7 Tf 9 TL 20 340 Td (rows <- clocks or house numbers) Tj T* (columns <- time of the "
+       "garden) Tj 1 0 0 1 160 340 Tm (12) Tj 1 0 0 1 160 322 Tm (14) Tj ET",
+       "rows <- clocks or house numbers\ncolumns <- time of the garden"},
+      {"the rows of a grammar",
+       "BT /F 8 Tf 1 0 0 1 20 340 Tm (house ::=) Tj 1 0 0 1 70 340 Tm (garden [river] mountain "
+       "{letter} water number) Tj 1 0 0 1 56 330 Tm (|) Tj 1 0 0 1 70 330 Tm (garden [clock] "
+       "small) Tj ET",
+       "garden [river] mountain {letter} water number\ngarden [clock] small"},
       {"notes in a program",
        "BT /F 5 Tf 1 0 0 1 20 306 Tm (string house;) Tj 1 0 0 1 70 306 Tm (// file to save the "
        "last "
