@@ -199,6 +199,16 @@ bool EditTool::press_handle(const viewer::PagePress& press, Window& window) {
   auto page = key(press.page);
   if (!page || !editor_ || editor_->is_frozen() || editor_->text().page() != *page) return false;
   auto handle = editor_->handle_at(press.at);
+  // It opened between the two presses of a double click, and no frame has shown it yet: it would
+  // have taken this one itself.
+  const auto is_on_text = [&] {
+    return holds(editor_.update([](TextEditor& it) { return it.text().box(); }), press.at, 2);
+  };
+  if (!handle && press.click_count == 2 && is_on_text()) {
+    editor_.update([&](TextEditor& it) { it.start(press.at, true, window); });
+    window.prevent_default();  // the text keeps the focus
+    return true;
+  }
   if (!handle) return false;
   const TextOnPage& text = editor_->text();
   engine::Rect start = text.wish().moved;

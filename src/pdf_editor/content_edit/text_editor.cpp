@@ -59,7 +59,10 @@ TextEditor::TextEditor(TextOnPage text, TextEditor& before, std::string written)
 }
 
 void TextEditor::listen() {
-  input_.update([&](InputBaseState& it) { it.set_row_breaker(breaker()); });
+  input_.update([&](InputBaseState& it) {
+    it.set_row_breaker(breaker());
+    it.set_words_start(text_edit::end_of_bullet);
+  });
   subscribe<ui_base::input::InputEvent>(input_, [this](const ui_base::input::InputEvent& event) {
     if (is_replaced_) return;
     using Kind = ui_base::input::InputEvent::Kind;

@@ -277,6 +277,10 @@ std::optional<engine::DocumentEdit> TextOnPage::edit(std::string text) const {
   // Blank lines at the end show nothing.
   if (text.starts_with(old().text) && foundation::trimmed(text.substr(old().text.size())).empty())
     text = old().text;
+  // All words of an item were deleted: its bullet alone says nothing.
+  if (const size_t words = text_edit::end_of_bullet(text);
+      words > 0 && words == text.size() && text != old().text)
+    text.clear();
   TextWish wish = wish_, untouched{.text = wish_.text, .new_text = old().text};
   wish.new_text = std::move(text);
   untouched.may_overlap = wish.may_overlap = overlaps_;

@@ -340,10 +340,10 @@ FontLook generic_look(const FontFacts& font) {
           text, {"courier", "mono", "consolas", "menlo", "monaco", "console", "andale",
                  "inconsolata", "typewriter", "nimbusmon", "sourcecode", "firacode", "cascadia"}))
     look.generic = GenericClass::Monospace;
-  else if (contains_any(text,
-                        {"sans",   "calibri", "carlito", "verdana", "tahoma", "roboto",   "segoe",
-                         "gothic", "simhei",  "xihei",   "zenhei",  "yahei",  "microhei", "mhei",
-                         "heiti",  "kaku",    "dotum",   "gulim",   "malgun", "meiryo"}))
+  else if (contains_any(
+               text, {"sans",   "calibri",  "carlito", "verdana", "tahoma", "roboto",   "segoe",
+                      "gothic", "simhei",   "xihei",   "zenhei",  "yahei",  "microhei", "mhei",
+                      "heiti",  "jhenghei", "kaku",    "dotum",   "gulim",  "malgun",   "meiryo"}))
     look.generic = GenericClass::Sans;
   else if (contains_any(
                text,

@@ -91,6 +91,8 @@ std::optional<Attached> ground_of(const ShownRule& ground, const PageText& page,
     left = std::min(left, from), right = std::max(right, to);
   }
   found.bottom = box.bottom - line.base, found.top = box.top - line.base;
+  constexpr double highest_marker = 1.5;
+  found.is_field = !ground.hides_line && box.height() > highest_marker * size;
   // A wider one needs to hide no more than the line behind the letters.
   constexpr double below = 0.3, above = 0.9;
   if (ground.hides_line) {
@@ -591,7 +593,11 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
       for (const Letter& letter : word.letters) {
         const bool may_be_new =
             (attached.kind != Attached::Kind::Underscore && !keeps_letter) || letter.is_same;
-        const size_t on_page = letter.glyph == nothing && may_be_new ? letter.anchor : letter.glyph;
+        const bool takes_place = letter.in_place_of != nothing &&
+                                 attached.kind != Attached::Kind::Underscore && !keeps_letter;
+        const size_t on_page = takes_place                             ? letter.in_place_of
+                               : letter.glyph == nothing && may_be_new ? letter.anchor
+                                                                       : letter.glyph;
         if (!attached.letters.contains(on_page) || page.glyphs[on_page].is_blank()) continue;
         // The row ends in front of the blank that was to part two words.
         if (letter.fresh && is_blank(letter.fresh->character) &&

@@ -29,6 +29,8 @@ struct Attached {
   size_t behind = nothing;
   std::set<size_t> word = {};
   double from_before = 0, to_behind = 0;  ///< how far it is from the letters at both sides
+  /// Of a ground: it is higher than a marker's, and stays when all of the text goes.
+  bool is_field = false;
   bool is_underline() const { return kind == Kind::Underline && left > right; }
 };
 /// Keeps the grounds that belong to words, and nothing else that says that they are there. What

@@ -33,9 +33,29 @@ bool is_doubled(const std::u32string& first, const std::u32string& second) {
 bool is_one_word(const std::u32string& first, const std::u32string& second) {
   static const std::set<std::u32string_view> beginnings{U"every", U"some"};
   static const std::set<std::u32string_view> endings{
-      U"after", U"body",  U"ever", U"fore",  U"ment", U"ments", U"ness",  U"sion",
-      U"sions", U"thing", U"tion", U"tions", U"upon", U"where", U"while", U"wise"};
+      U"able",  U"after",  U"ation", U"ations", U"board", U"boards", U"body", U"book",
+      U"books", U"colons", U"ever",  U"fore",   U"ing",   U"ings",   U"ity",  U"mark",
+      U"marks", U"ment",   U"ments", U"ness",   U"self",  U"selves", U"sion", U"sions",
+      U"thing", U"tion",   U"tions", U"upon",   U"where", U"while",  U"wise"};
   return beginnings.contains(first) || endings.contains(second) || is_doubled(first, second);
+}
+
+/// Many texts have these, and each of them only once or twice.
+bool is_usual_compound(const std::u32string& first, const std::u32string& second) {
+  static const std::set<std::u32string> compounds{
+      U"built-in",    U"column-major",    U"cross-platform", U"cross-validation", U"in-memory",
+      U"in-place",    U"key-value",       U"large-scale",    U"log-likelihood",   U"log-linear",
+      U"log-normal",  U"long-term",       U"matrix-vector",  U"open-source",      U"paired-end",
+      U"read-only",   U"read-write",      U"real-time",      U"row-major",        U"short-term",
+      U"small-scale", U"spatio-temporal", U"write-only"};
+  return compounds.contains(first + U'-' + second);
+}
+
+/// "re-main", "pro-fessional": what is no word, though it may be a name or an abbreviation.
+bool is_prefix(const std::u32string& first) {
+  static const std::set<std::u32string_view> prefixes{U"be",  U"com", U"con", U"de",
+                                                      U"dis", U"pro", U"re",  U"un"};
+  return prefixes.contains(first);
 }
 
 /// "object-oriented", "mixed-lineage": nobody writes these together.
@@ -52,14 +72,14 @@ bool is_compound(const std::u32string& first, const std::u32string& second, cons
       U"specific",    U"specified",   U"supplied",  U"theoretic",    U"threaded",   U"validation",
       U"valued",      U"visiting",    U"wide",      U"world"};
   constexpr size_t shortest = 5;
-  if (endings.contains(second)) return true;
+  if (endings.contains(second)) return first != U"indivi";
   // "high-throughput", but "high-lighted", "self-less" and "single-tons".
   static const std::set<std::u32string_view> beginnings{
-      U"bottom", U"compile", U"double",  U"fixed",  U"high", U"kernel",
-      U"least",  U"low",     U"machine", U"memory", U"self", U"single",
-      U"third",  U"three",   U"two",     U"user",   U"well", U"zero"};
-  static constexpr std::u32string_view others[] = {U"er",    U"fold", U"land", U"less",
-                                                   U"light", U"most", U"name", U"ton"};
+      U"bottom", U"compile", U"double", U"finite",  U"fixed",  U"floating", U"high",
+      U"kernel", U"least",   U"low",    U"machine", U"memory", U"self",     U"single",
+      U"third",  U"three",   U"two",    U"user",    U"well",   U"zero"};
+  static constexpr std::u32string_view others[] = {U"er", U"fold", U"land", U"less", U"light",
+                                                   U"ly", U"most", U"name", U"ton"};
   if (beginnings.contains(first) &&
       std::ranges::none_of(others, [&](auto other) { return second.starts_with(other); }))
     return true;
@@ -89,6 +109,23 @@ std::u32string_view first_word(std::u32string_view text) {
 }
 std::u32string_view last_word(std::u32string_view text) {
   return text.substr(text.rfind(U' ') + 1);
+}
+
+/// "own" of "GetOwn-", "ta" of "hash_ta-".
+std::u32string last_part(std::u32string_view word) {
+  while (!word.empty() && !belongs_to_word(word.back())) word.remove_suffix(1);
+  size_t start = word.size();
+  while (start > 0 && u_islower(static_cast<UChar32>(word[start - 1])) != 0) --start;
+  if (start > 0 && start < word.size() && u_isupper(static_cast<UChar32>(word[start - 1])) != 0)
+    --start;
+  return plain(word.substr(start));
+}
+
+/// "hash_ta-" and "ble_size", "cus-" and "tom-layout", "GetOwn-" and "ership()": what stands
+/// between two signs is a word.
+bool divides_part(std::u32string_view line, std::u32string_view next, const Words& known) {
+  const std::u32string first = last_part(last_word(line)), second = plain(first_word(next));
+  return !first.empty() && known.contains(first + second.substr(0, second.find_first_of(U"-_,.(")));
 }
 
 /// "func-" and "tion.NAME": a blank was left out behind the sentence. "Doc-" and "Book/manual".
@@ -163,6 +200,9 @@ void add_words(const std::vector<Line>& lines, Words& words) {
         const std::u32string first = plain(word.substr(0, hyphen));
         words.insert({first, first + U'-', plain(word.substr(hyphen))});
       }
+      // So has "default=20".
+      if (const size_t sign = word.find(U'='); sign != word.npos)
+        words.insert(plain(word.substr(0, sign)));
       text.remove_prefix(std::min(text.size(), word.size() + 1));
     }
   }
@@ -214,18 +254,28 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (words.contains(first + U'-' + other)) return true;
       return std::nullopt;
     };
-    // "Parame-" and "ter(1)".
-    second = second.substr(0, second.find(U'('));
+    // "de-" and "v_1.0.deb", where "dev_1.0.deb" stands as well.
+    if (known->contains(first + plain(first_word(next.text)))) return false;
+    // "Parame-" and "ter(1)", "de-" and "fault=20".
+    second = second.substr(0, second.find_first_of(U"(="));
     if (const auto told = told_by(*known)) return *told;
     // "d'an-" and "nees", "src:debian-" and "policy": the word begins behind the sign.
     if (const size_t sign = first.find_last_of(U"'\u2019:/"); sign != first.npos) {
       first.erase(0, sign + 1);
       if (const auto told = told_by(*known)) return *told;
     }
+    if (divides_part(line.text, next.text, *known)) return false;
+    // Nobody divides a word behind its first letter: "x-axis".
+    if (is_usual_compound(first, second) || plain(last_word(line.text)).size() == 1) return true;
+    // "func-" and "tions1", in front of a footnote.
+    constexpr std::u32string_view digits = U"0123456789";
+    if (const size_t end = second.find_last_not_of(digits) + 1;
+        end < second.size() && is_one_word(first, second.substr(0, end)))
+      return false;
     // "y_req-" and "y_pic2h" is a difference.
     constexpr std::u32string_view signs = U"_+=*<>0123456789";
     if (last_word(line.text).find_first_of(signs) != line.text.npos ||
-        first_word(next.text).substr(0, next.text.find(U'(')).find_first_of(signs) !=
+        first_word(next.text).substr(0, next.text.find_first_of(U"(,")).find_first_of(signs) !=
             next.text.npos)
       return true;
     if (u_isUUppercase(static_cast<UChar32>(next.text.front()))) {
@@ -266,7 +316,9 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     }
     if (ends_in_capital || first.find(U'-') != first.npos || begins_compound) return true;
     // "end-of-line", and Indonesian says words twice: "kadang-kadang".
-    if (second.starts_with(U"of-") || (first.size() >= shortest && first == second)) return true;
+    if (second.starts_with(U"of-") || second.starts_with(U"and-") ||
+        (first.size() >= shortest && first == second))
+      return true;
     const bool is_short_word = first == U"two" || first == U"low";
     if ((first.size() >= shortest || is_short_word) && second.size() >= shortest &&
         is_compound(first, second, *known))
@@ -279,7 +331,8 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     if (!divides_words()) {
       if (!more) more = words_of_more_pages();
       if (const auto told = told_by(*more)) return *told;
-      if (is_known(first) && is_known(second)) return true;
+      // "Re" may be the name of a function, but "re-" and "main" is no compound.
+      if (!is_prefix(first) && is_known(first) && is_known(second)) return true;
     }
     // "non-academic" and "anti-social", but "multi-plication".
     static const std::set<std::u32string_view> beginnings{U"anti",   U"multi", U"non",
@@ -307,9 +360,11 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     const auto has = [&](const Words& words) {
       return words.contains(word) || words.contains(whole);
     };
-    if (has(*known)) return true;
+    if (has(*known) || divides_part(line.text, next.text, *known) ||
+        is_one_word(plain(last_word(line.text)), plain(first_word(next.text))))
+      return true;
     if (!more) more = words_of_more_pages();
-    return has(*more);
+    return has(*more) || divides_part(line.text, next.text, *more);
   };
   const auto is_capital = [](char32_t c) { return u_isUUppercase(static_cast<UChar32>(c)) != 0; };
   for (const Paragraph& paragraph : paragraphs)
@@ -329,6 +384,12 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
           is_letter(line.text[line.text.size() - 2]) &&
           !is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front())) {
+        if (!known) add_words(lines, known.emplace());
+        line.divides_word = known->contains(plain(last_word(line.text)) + rest_of_word(next.text));
+      }
+      // Nobody divides an address, unless it stands whole elsewhere.
+      if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
+          last_word(line.text).contains(U"://")) {
         if (!known) add_words(lines, known.emplace());
         line.divides_word = known->contains(plain(last_word(line.text)) + rest_of_word(next.text));
       }

@@ -19,11 +19,6 @@ double median(std::vector<double> values, double otherwise) {
   return *middle;
 }
 
-/// "[12]", in front of what it stands for.
-bool is_bracketed(std::u32string_view text) {
-  return text.size() > 2 && text.front() == U'[' && text.back() == U']';
-}
-
 /// Goes to the next row with the word before it: "f ?", with a narrow gap in formulas and French.
 /// A formula goes on behind its "=", not in front of it.
 bool follows_closely(const Word& word) {
@@ -41,7 +36,10 @@ bool stay_together(const Word& word, const Word& next) {
   const bool has_textless_sign =
       word.letters.size() <= longest && word.text.size() < word.letters.size() &&
       std::ranges::all_of(word.letters, [](const Letter& it) { return it.glyph != nothing; });
-  return follows_closely(next) || has_textless_sign || word.text == U"«" ||
+  // "http://example.org/˜" and "somebody", as TeX writes such an address.
+  const bool are_address =
+      word.text == U"˜" || (next.text.starts_with(U'˜') && word.text.ends_with(U'/'));
+  return follows_closely(next) || has_textless_sign || are_address || word.text == U"«" ||
          (!word.text.empty() && signs.contains(word.text[0]));
 }
 
@@ -119,6 +117,7 @@ class Flow {
     std::bitset<64> loose = {};  ///< rows whose last word goes on below, although it has room
     std::bitset<64> tight = {};  ///< those that take a word more than others would
     std::bitset<64> whole = {};  ///< those that divide no word at their ends
+    bool still_front = false;    ///< words in front of new ones, even if the gaps behind differ
   };
   Flow(std::vector<Row>& rows, const Setting& setting, const Room& room, Way way)
       : rows_(rows), setting_(setting), room_(room), way_(way), blank_(setting.blank) {
@@ -130,6 +129,10 @@ class Flow {
           is_behind_marker(row, 1))
         row.words[1].keeps_gap = true;
     find_usual_gaps();
+    if (way.still_front)
+      for (Row& row : rows)
+        for (size_t i = 1; i < row.words.size() && row.edited && !row.words[i].is_new; ++i)
+          if (!row.words[0].is_new) row.words[i].keeps_gap = true;
   }
 
   std::vector<size_t> dropped;
@@ -179,7 +182,10 @@ class Flow {
       else if (rows_[i].edited)
         TRY(set_edited(i));
     }
-    const auto is_bad = [&](size_t i) { return has_touching_words(rows_[i]) || ends_like_last(i); };
+    const auto is_bad = [&](size_t i) {
+      return has_touching_words(rows_[i]) || ends_like_last(i) ||
+             (way_.still_front && has_uneven_gaps(rows_[i]));
+    };
     if (has_doubt_ || !has_room_below() || covers_others() || leaves_others_behind() ||
         std::ranges::any_of(std::views::iota(size_t{0}, rows_.size()), is_bad))
       return Err(LayoutError::NoRoom);
@@ -271,6 +277,21 @@ class Flow {
     return 2 * touching > gaps;
   }
 
+  /// Those behind the new words differ from those in front of them, as anybody would see.
+  bool has_uneven_gaps(const Row& row) const {
+    constexpr double narrow = 0.65, wide = 1.6;
+    if (!row.changed || row.words.empty()) return false;
+    std::vector<double> gaps;
+    for (size_t i = 1; i < row.words.size(); ++i)
+      if (const Word &word = row.words[i], &before = row.words[i - 1]; has_blank(word))
+        gaps.push_back(word.left - before.left - before.width);
+    const double usual = median(gaps, blank_);
+    const double end = row.words.back().left + row.words.back().width;
+    return std::ranges::any_of(
+               gaps, [&](double it) { return it < narrow * usual || it > wide * usual; }) ||
+           (!row.ends_early && end < setting_.right - wide * blank_);
+  }
+
   /// A full line became so short that the text seems to end there.
   bool ends_like_last(size_t i) const {
     const Row& row = rows_[i];
@@ -355,10 +376,21 @@ class Flow {
       if (setting_.anew && grows_into_words(row)) return true;
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const double right = word.left + word.width;
-               return !word.leader && (room_.is_taken(word.left, right, row.base) ||
-                                       room_.is_outside(word.left, right, row.base));
+               return !word.leader && !is_where_it_was(word, row) &&
+                      (room_.is_taken(word.left, right, row.base) ||
+                       room_.is_outside(word.left, right, row.base));
              });
     });
+  }
+
+  /// It touches what it touched before.
+  bool is_where_it_was(const Word& word, const Row& row) const {
+    constexpr double exact = 0.01;
+    return row.index != nothing && std::abs(row.base - old_bases_[row.index]) < exact &&
+           std::ranges::all_of(word.letters, [&](const Letter& it) {
+             return it.glyph != nothing && !it.fresh &&
+                    std::abs(word.left + it.x - room_.left_of(it.glyph)) < exact * setting_.size;
+           });
   }
 
   /// In a wider look it would be one word with that of another text beside it.
@@ -1552,6 +1584,16 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   std::vector<Flow::Way> all = in_margin;
   const double farthest = room.farthest_margin();
   all.insert(all.begin() + 4, {{even, farthest}, {narrow, farthest}});
+  if (setting.alignment == Alignment::Justify && setting.wraps && !setting.anew) {
+    // A formula in front of the new words has to stay.
+    for (const bool pulls : {true, false})
+      all.push_back({.least_gap = narrow, .margin = margin, .pulls = pulls, .still_front = true});
+    // Words that nearly touch leave the last one to the next row.
+    const auto edited = std::ranges::find(rows, true, &Row::edited);
+    if (const auto number = static_cast<size_t>(edited - rows.begin());
+        number + 1 < rows.size() && !is_divided_at_end(*edited))
+      all.push_back({.least_gap = narrow, .margin = margin, .loose = 1ull << (number % 64)});
+  }
   auto try_each = [&](const std::vector<Flow::Way>& ways,
                       const Setting& how) -> Result<void, LayoutError> {
     for (Flow::Way way : ways) {
@@ -1608,6 +1650,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   if (setting.alignment == Alignment::Left && setting.is_page_title && rows.size() == 1 &&
       !setting.anew && !setting.may_overlap) {
     if (grow_each(rows, dropped, setting, try_all)) return {};
+    const auto pass_margin = [&](const Setting& how) {
+      return try_each({{1, room.farthest_margin()}}, how);
+    };
+    if (setting.is_in_stack && grow_each(rows, dropped, setting, pass_margin)) return {};
     Setting at_right = setting;
     at_right.alignment = Alignment::Right;
     if (grow_each(rows, dropped, at_right, stay_in_margin)) return {};
@@ -1689,12 +1735,18 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     if (stay_in_margin(centred)) return {};
   }
   if (join_number(rows.front())) return try_all(growing);
-  // The number of a line has room on the other side.
+  // The number of a line has room on the other side, and so has "[12]".
   if (!setting.is_numbering && !setting.ends_header &&
-      !std::ranges::all_of(rows.front().words, is_number))
+      !std::ranges::all_of(rows.front().words, [](const Word& word) {
+        return is_number(word) || is_bracketed(word.text);
+      }))
     return result;
   growing.alignment = Alignment::Right;
   return try_all(growing);
+}
+
+bool is_bracketed(std::u32string_view text) {
+  return text.size() > 2 && text.front() == U'[' && text.back() == U']';
 }
 
 bool is_number(const Word& word) {

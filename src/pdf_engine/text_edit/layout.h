@@ -12,12 +12,13 @@ namespace pdf_editor::text_edit {
 struct Letter {
   size_t glyph = nothing;
   std::optional<NewLetter> fresh;
-  size_t anchor = nothing;     ///< fresh: it is written in front of this letter of the page,
-  bool behind = false;         ///< or right behind it
-  size_t character = nothing;  ///< its place in the paragraph's text; none: a hyphen that divides
-  bool is_same = false;        ///< fresh: what the letter in front of which it is written said
-  double x = 0;                ///< from the left end of its word
-  double lift = 0;             ///< above the base line
+  size_t anchor = nothing;       ///< fresh: it is written in front of this letter of the page,
+  bool behind = false;           ///< or right behind it
+  size_t character = nothing;    ///< its place in the paragraph's text; none: a hyphen that divides
+  bool is_same = false;          ///< fresh: what the letter in front of which it is written said
+  size_t in_place_of = nothing;  ///< fresh: the letter of the old word whose marks it takes
+  double x = 0;                  ///< from the left end of its word
+  double lift = 0;               ///< above the base line
   double width = 0;
 };
 
@@ -70,6 +71,7 @@ struct Setting {
   bool is_numbering = false;     ///< a number above or below others
   bool ends_header = false;      ///< it stands by itself at the right end of a header or footer
   bool is_page_title = false;    ///< in a header or footer, away from the left edge
+  bool is_in_stack = false;      ///< several lines around begin at the same place
   bool has_edge = false;         ///< its column is known for sure
   bool wraps = false;            ///< some of its rows were full; else each is a line by itself
   bool by_hand = false;          ///< each row ends where its writer wanted, not at the margin
@@ -96,6 +98,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
 
 /// The gap behind the "•" or "12." of a list, however wide, does not make cells of the row.
 bool is_behind_marker(const Row& row, size_t word);
+
+/// "[12]", in front of what it stands for.
+bool is_bracketed(std::u32string_view text);
 
 bool is_number(const Word& word);
 

@@ -53,6 +53,14 @@ bool ParagraphFinder::is_cell(const Line& line) const {
          });
 }
 
+/// Somebody wrote a text over the next one, as there was no room: their rows may even alternate.
+bool ParagraphFinder::run_into_each_other(const Line& upper, const Line& lower) {
+  constexpr double closest = 0.85, exact = 0.02, fewest = 2;
+  return upper.base - lower.base < closest * upper.size &&
+         std::abs(upper.size - lower.size) < exact * upper.size && overlap(upper, lower) > 0 &&
+         length_in_words(upper.text) >= fewest && length_in_words(lower.text) >= fewest;
+}
+
 void ParagraphFinder::link() {
   for (const Line& line : lines_) cells_.push_back(is_cell(line));
   for (size_t u = 0; u < lines_.size(); ++u) {
@@ -60,7 +68,9 @@ void ParagraphFinder::link() {
     size_t below = nothing;
     for (size_t l : near(upper.base - 2.7 * upper.size, upper.base, 0)) {
       const Line& lower = lines_[l];
-      if (lower.base >= upper.base - 0.3 * upper.size || !same_frame(upper, lower)) continue;
+      if (lower.base >= upper.base - 0.3 * upper.size || !same_frame(upper, lower) ||
+          run_into_each_other(upper, lower))
+        continue;
       double narrower = std::min(upper.right - upper.left, lower.right - lower.left);
       // The last word may stand under the indent of the first line, with nothing behind it.
       const auto stands_behind = [&](size_t i) {
@@ -247,6 +257,7 @@ bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool
   const auto number = [&](const Line& line) { return static_cast<size_t>(&line - lines_.data()); };
   const std::u32string_view above = upper.text, below = lower.text;
   const bool is_divided = is_joinable_hyphen(above, below);
+  if (below.starts_with(U"//")) return false;
   // The first line may be, or all others.
   const bool is_indented = length_in_words(above) >= shortest_sentence &&
                            std::abs(upper.left - lower.left) < deepest * upper.size;
@@ -469,8 +480,14 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
     const bool is_longer =
         rule.right >
         upper.right + (rule.left < upper.left - 0.2 * upper.size ? 0.2 : 3) * upper.size;
+    // The border of a cell may be close to the letters above it.
+    const bool is_border = rule.left < std::min(upper.left, lower.left) - 0.3 * upper.size &&
+                           rule.right > std::max(upper.right, lower.right) + upper.size;
     return rule.height() <= rule.width() && middle > lower.base + 0.5 * upper.size &&
-           middle < upper.base - (is_longer ? 0.25 : 0.45) * upper.size &&
+           middle < upper.base - (is_border   ? 0.15
+                                  : is_longer ? 0.25
+                                              : 0.45) *
+                                     upper.size &&
            rule.right > std::max(upper.left, lower.left) &&
            rule.left < std::min(upper.right, lower.right);
   });
@@ -541,15 +558,17 @@ bool ParagraphFinder::is_remark_at_end(const Line& line, const Line& next) const
          });
 }
 
-/// Several lines around end with a comma and a number.
+/// With a comma and a number.
+bool ParagraphFinder::ends_with_page(std::u32string_view text) {
+  const size_t end = text.find_last_not_of(U"0123456789");
+  return end != text.npos && end > 0 && end + 1 < text.size() && text[end] == U' ' &&
+         text[end - 1] == U',';
+}
+
+/// Several lines around end with a page.
 bool ParagraphFinder::is_in_index(const Line& line) const {
   constexpr double around = 12;
   constexpr long several = 4;
-  const auto ends_with_page = [](std::u32string_view text) {
-    const size_t end = text.find_last_not_of(U"0123456789");
-    return end != text.npos && end > 0 && end + 1 < text.size() && text[end] == U' ' &&
-           text[end - 1] == U',';
-  };
   return std::ranges::count_if(near(line.base, line.base, around * line.size), [&](size_t i) {
            return same_frame(line, lines_[i]) && overlap(line, lines_[i]) > 0 &&
                   ends_with_page(lines_[i].text);
@@ -786,6 +805,10 @@ bool ParagraphFinder::continues(size_t a, size_t b, double gap) const {
   if (!noted_alignment(lines_[a]).empty() || !noted_alignment(lines_[b]).empty()) return false;
   if (is_typed_rule(lines_[a].text) || is_typed_rule(lines_[b].text)) return false;
   const Link &before = entries_[a].previous, &after = entries_[b].next;
+  // What was moved or written right below a text is no part of it.
+  constexpr double tight = 1.05, wider = 1.25;
+  const auto is_wider = [&](const Link& link) { return link && link.gap > wider * gap; };
+  if (gap < tight * lines_[a].size && (is_wider(before) || is_wider(after))) return false;
   // Some programs round the places of their lines: below the usual leading there is no white.
   const double closest = 1.15 * lines_[a].size;
   auto at_most = [&](double value, const Link& link) {
@@ -900,7 +923,8 @@ bool ParagraphFinder::has_lines_of_its_own(const Paragraph& paragraph) const {
     return true;
   const size_t breaks = count - 1;
   constexpr double by_accident = 0.02;
-  return capitals == breaks && sentences * 3 <= breaks * 2 && !paragraph.has_edge &&
+  return capitals == breaks && sentences * 3 <= breaks * 2 &&
+         (!paragraph.has_edge || !loose.empty()) &&
          std::pow(share_of_capitals(paragraph), breaks) < by_accident;
 }
 
@@ -984,17 +1008,26 @@ bool ParagraphFinder::end_alike(const Paragraph& paragraph) const {
 /// The first word of each line, and nothing else of it, has a font of its own.
 bool ParagraphFinder::begin_with_terms(const Paragraph& paragraph) const {
   constexpr size_t fewest = 3;
-  const ShownFont* font = font_of(lines_[paragraph.lines[0]].glyphs.front());
-  return paragraph.lines.size() >= fewest && std::ranges::all_of(paragraph.lines, [&](size_t i) {
-           const Line& line = lines_[i];
-           const size_t blank = line.text.find(U' ');
-           if (blank == line.text.npos || font_of(line.glyphs.front()) != font ||
-               entries_[i].font == font)
-             return false;
-           for (size_t k = 0; k < line.text.size(); ++k)
-             if (line.sources[k] != nothing && (font_of(line.sources[k]) == font) != (k < blank))
-               return false;
-           return true;
+  const Line& first = lines_[paragraph.lines[0]];
+  const ShownFont* font = font_of(first.glyphs.front());
+  const auto begins_with_term = [&](size_t i) {
+    const Line& line = lines_[i];
+    const size_t blank = line.text.find(U' ');
+    if (blank == line.text.npos || font_of(line.glyphs.front()) != font || entries_[i].font == font)
+      return false;
+    for (size_t k = 0; k < line.text.size(); ++k)
+      if (line.sources[k] != nothing && (font_of(line.sources[k]) == font) != (k < blank))
+        return false;
+    return true;
+  };
+  if (!std::ranges::all_of(paragraph.lines, begins_with_term)) return false;
+  // Two may do so by accident, but not among others.
+  constexpr double around = 5, exact = 0.05;
+  return paragraph.lines.size() >= fewest ||
+         std::ranges::any_of(near(first.base, first.base, around * first.size), [&](size_t i) {
+           return std::ranges::find(paragraph.lines, i) == paragraph.lines.end() &&
+                  same_frame(lines_[i], first) &&
+                  std::abs(lines_[i].left - first.left) < exact * first.size && begins_with_term(i);
          });
 }
 
@@ -1329,8 +1362,14 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
       lefts[1] > lefts[2] + 0.7 * size && std::abs(lefts[3] - lefts[0]) < 0.1 * size)
     return {0, 2};
   if (lines.size() < 3 || !is_column) return starts;
+  // The column may go round a picture.
+  const auto goes_on = [&](size_t i) {
+    const char32_t last = lines_[lines[i - 1]].text.back();
+    return std::abs(lefts[i] - lefts[i - 1]) < 0.2 * size && (is_letter(last) || last == U',') &&
+           u_isULowercase(static_cast<UChar32>(lines_[lines[i]].text[0]));
+  };
   for (size_t i = 1; i < lines.size(); ++i)
-    if (std::abs(lefts[i] - left) > 0.7 * size &&
+    if (std::abs(lefts[i] - left) > 0.7 * size && !goes_on(i) &&
         !is_joinable_hyphen(lines_[lines[i - 1]].text, lines_[lines[i]].text) &&
         (i + 1 == lines.size() || std::abs(lefts[i + 1] - left) <= 0.2 * size))
       starts.push_back(i);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
@@ -37,6 +38,19 @@ bool is_bullet(char32_t sign) {
   const auto character = static_cast<UChar32>(sign);
   return signs.find(sign) != signs.npos || u_charType(character) == U_PRIVATE_USE_CHAR ||
          (sign >= first_symbol && u_charType(character) == U_OTHER_SYMBOL);
+}
+
+size_t end_of_bullet(std::string_view item) {
+  constexpr char32_t unreadable = 0xfffd;
+  std::string_view rest = item;
+  if (rest.empty()) return 0;
+  const char32_t sign = foundation::take_character(rest);
+  if (!rest.starts_with(' ')) return 0;
+  rest.remove_prefix(1);
+  const bool is_minus = !rest.empty() && rest[0] >= '0' && rest[0] <= '9';
+  const bool is_sign =
+      is_bullet(sign) || sign == unreadable || ((sign == U'-' || sign == U'*') && !is_minus);
+  return is_sign ? item.size() - rest.size() : 0;
 }
 
 size_t end_of_first_word(std::u32string_view text) {

@@ -9,6 +9,8 @@ namespace pdf_editor::text_edit {
 bool is_letter(char32_t c);
 /// A sign that stands in front of items.
 bool is_bullet(char32_t sign);
+/// Where the words of an item begin behind its bullet, in bytes; 0 if it has none.
+size_t end_of_bullet(std::string_view item);
 /// Where a line may end first.
 size_t end_of_first_word(std::u32string_view text);
 /// Three East Asian letters are as good as one.

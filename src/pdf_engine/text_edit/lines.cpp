@@ -193,7 +193,7 @@ class Finder {
     return a.text == b.text && a.code.value == b.code.value &&
            (a.origin - b.origin).length() < std::min(0.12 * shown.size, 0.4 * b.width) &&
            std::abs(other.size - shown.size) < 0.05 * shown.size &&
-           (other.state.mode == 3) == (shown.state.mode == 3);
+           (other.state.mode == 3) == (shown.state.mode == 3) && a.covered == b.covered;
   }
 
   /// A whole text that was drawn a little beside itself before. What lies on top is the original.
@@ -237,7 +237,7 @@ class Finder {
       return false;
     for (size_t i = 0; i < a.end - a.first; ++i) {
       const Glyph &one = page_.glyphs[a.first + i], &other = page_.glyphs[b.first + i];
-      if (one.code.value != other.code.value ||
+      if (one.code.value != other.code.value || one.covered != other.covered ||
           !((other.origin - one.origin - offset).length() < 0.05 * a.size))
         return false;
     }
@@ -312,11 +312,13 @@ class Finder {
       const Glyph& glyph = page_.glyphs[i];
       const bool is_written = page_.glyphs[i + 1].is_blank();
       if (glyph.is_blank() || (is_written && i + 2 == page_.glyphs.size())) continue;
-      const Glyph& next = page_.glyphs[i + (is_written ? 2 : 1)];
+      const size_t behind = i + (is_written ? 2 : 1);
+      const Glyph& next = page_.glyphs[behind];
       const ShownText& shown = page_.shown[glyph.shown];
       const Place step = next.origin - glyph.origin;
       const double gap = dot(shown.along, step) - glyph.width;
-      if (next.is_blank() || !(gap > narrowest * shown.size) ||
+      // The dots of a contents page stand below each other, but in no cells.
+      if (next.is_blank() || !(gap > narrowest * shown.size) || leads_on(i, behind) ||
           (step - shown.along * dot(shown.along, step)).length() > 0.02 * shown.size)
         continue;
       const bool is_apart = !is_written && next.shown != glyph.shown;
@@ -349,9 +351,10 @@ class Finder {
     for (const ShownText& shown : page_.shown) {
       if (!can_be_text(shown)) continue;
       Direction& direction = direction_of(shown);
-      const bool is_hidden = shown.state.mode == 3 || is_cut_off(shown);
+      const bool is_unseen = shown.state.mode == 3 || is_cut_off(shown);
       for (size_t i = shown.first; i < shown.end; ++i) {
         const Glyph& glyph = page_.glyphs[i];
+        const bool is_hidden = is_unseen || glyph.covered;
         if (is_copy_[i] || glyph.is_blank() || !(glyph.width >= 0)) continue;
         double left = direction.x(glyph.origin), base = direction.y(glyph.origin);
         if (!std::isfinite(left + base + glyph.width)) continue;
@@ -710,8 +713,9 @@ class Finder {
     if (gap < least * piece.size || last.size != piece.size || last.hidden != piece.hidden ||
         is_number(last) || is_number(piece))
       return false;
-    if (gap > widest * piece.size) return is_widely_stretched(direction, row, last, piece);
-    if (row.size() <= several) return false;
+    // Another column may stand beside it.
+    if (is_widely_stretched(direction, row, last, piece)) return true;
+    if (gap > widest * piece.size || row.size() <= several) return false;
     size_t same = 0, others = 0;
     for (size_t i = 1; i < row.size(); ++i) {
       const Piece &before = direction.pieces[row[i - 1]], &next = direction.pieces[row[i]];

@@ -32,7 +32,7 @@ struct Line {
   bool has_own_hyphen = false;  ///< at its end, and the next line goes on with the same word
   bool ends_word = false;       ///< with a hyphen, as "two-" in front of "and three-dimensional"
   bool ends_name = false;       ///< with "/" or "_": what follows is set in another font
-  bool divides_word = false;    ///< its hyphen does, although capitals follow: "WITH-" and "OUT"
+  bool divides_word = false;    ///< its hyphen does, though not as usual: "WITH-" and "OUT"
   std::optional<bool> goes_on;  ///< its last Korean word does so in the next line, if that is known
 
   double x(Place p) const { return dot(along, p); }

@@ -105,6 +105,12 @@ class LetterCase {
                              size_t shown);
   std::optional<double> size_of_small_capitals(const ShownFont& font);
   std::optional<double> size_of_capitals_beside(size_t shown);
+  struct LikeSmall {
+    std::optional<double> outline = {};  ///< see NewText
+    double stretch = 1;
+  };
+  LikeSmall like_small_capitals(size_t shown, double scale);
+  pdf::fonts::DrawnLetters letters_beside(size_t shown) const;
   std::optional<NewLetter> from_page(const ShownFont& font, size_t index, char32_t character,
                                      size_t shown, const Style& style);
   /// What an installed font may be called that looks the same.
@@ -121,6 +127,11 @@ class LetterCase {
   const Square& nearest_square(size_t shown);
   double scale_beside_pictures(size_t font, size_t shown);
   const ShownFont& latin_font(size_t shown, char32_t character);
+  struct Latin {
+    size_t font = SIZE_MAX;  ///< in fonts_
+    double scale = 1;        ///< of the size
+  };
+  const Latin& latin_beside_square(size_t shown);
   pdf::fonts::DrawnLetters programmed_letters(const ShownFont& font,
                                               const std::map<char32_t, uint32_t>& codes) const;
   pdf::fonts::DrawnLetters shapes_of(const ShownFont& font,
@@ -167,10 +178,12 @@ class LetterCase {
   std::map<const ShownFont*, std::vector<pdf::fonts::StandIn>> stand_ins_;
   std::map<size_t, Square> squares_;
   std::map<size_t, const ShownFont*> latin_fonts_;
+  std::map<size_t, Latin> latins_beside_square_;
   std::map<const ShownFont*, FontLook> square_looks_;
   std::map<std::tuple<size_t, const ShownFont*, long>, double> picture_scales_;
   std::map<const ShownFont*, std::string> names_;
   std::map<const ShownFont*, std::optional<double>> small_capitals_;
+  std::map<size_t, LikeSmall> like_small_capitals_;
   std::map<const ShownFont*, pdf::Rect> reaches_;
   std::map<const ShownFont*, std::map<uint32_t, double>> unsaid_widths_;
   std::map<const ShownFont*, CodeWidths> seen_widths_;

@@ -74,7 +74,8 @@ struct Glyph {
   double at = 0, advance = 0, spacing = 0;  ///< in text space, see walk::Glyph
   std::u32string text;                      ///< possibly empty
   Place origin;
-  double width = 0;  ///< on the page
+  double width = 0;      ///< on the page
+  bool covered = false;  ///< what is drawn later hides it
 
   bool is_blank() const;
 };
@@ -144,7 +145,8 @@ struct Cover {
   /// Of what hides less than the box, as a circle does.
   std::vector<Place> outline = {};
   bool white = false;
-  size_t places = 0;  ///< so many of PageText::places lie below, too
+  size_t places = 0;   ///< so many of PageText::places lie below, too
+  bool hides = false;  ///< a plain box that nothing is seen through
 
   bool lies_over(Place at) const;
 };

@@ -92,6 +92,7 @@ class ParagraphFinder {
   // Which lines belong together: line_chains.cpp
   bool is_in_column(const Line& line) const;
   bool is_cell(const Line& line) const;
+  static bool run_into_each_other(const Line& upper, const Line& lower);
   void link();
   bool are_written_together(size_t last, size_t next) const;
   bool are_written_as_cell(const Line& upper, const Line& lower) const;
@@ -112,6 +113,7 @@ class ParagraphFinder {
   bool is_number_of_heading(const Line& line) const;
   bool begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const;
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const;
+  static bool ends_with_page(std::u32string_view text);
   bool is_in_index(const Line& line) const;
   bool is_entry(const Line& line) const;
   bool is_in_next_stripe(const Line& upper, const Line& lower) const;
@@ -174,9 +176,12 @@ class ParagraphFinder {
                                  const std::set<size_t>& numbered) const;
   bool follows_label(const Line& label) const;
   std::set<size_t> numbered_lines(const Paragraph& paragraph) const;
+  const ShownFont* font_of_term(const Line& line) const;
   std::set<size_t> labelled_lines(const Paragraph& paragraph) const;
+  std::set<size_t> bold_terms(const Paragraph& paragraph) const;
   bool begins_named_row(size_t above, size_t number) const;
   bool runs_over(const Paragraph& paragraph, double edge) const;
+  bool ends_letter(const Paragraph& paragraph) const;
   bool ends_there_by_accident(const Paragraph& paragraph) const;
   std::vector<size_t> others_that_end_at(double edge, const Paragraph& paragraph,
                                          double exact) const;
@@ -222,6 +227,9 @@ class ParagraphFinder {
   bool is_free_to_margin(const Line& line, const Line& next, double needed) const;
   bool stand_behind_labels(const Line& line, const Line& next) const;
   bool stand_behind_arrows(const Line& line, const Line& next) const;
+  bool begins_beside_white(const Line& line, const Line& next, const Paragraph& paragraph,
+                           double needed) const;
+  bool goes_on_behind_gap(const Line& line, const Line& next) const;
   bool begins_reference(const Line& line, const Line& next) const;
   bool differ_in_colour(const Line& a, const Line& b) const;
   static bool ends_openly(std::u32string_view text);
@@ -267,6 +275,7 @@ class ParagraphFinder {
   static bool ends_cell(const Line& line, double left, double right, double times = 4);
   static bool is_middle_of_frame(const Line& line, double left, double right);
   bool is_alone_in_round_shape(const Line& line) const;
+  bool is_on_disc(const Line& line) const;
   bool is_in_badge(const Line& line) const;
   Alignment alignment_at_rule(const Line& line) const;
   bool is_at_right_margin(const Line& line, const pdf::Rect& area, double tolerance) const;

@@ -152,7 +152,8 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       continue;
     }
     if (!paragraph.ends_early[i] && !line.has_own_hyphen && !line.ends_word &&
-        !is_address(line.text) && (line.divides_word || is_joinable_hyphen(line.text, next.text))) {
+        (line.divides_word ||
+         (!is_address(line.text) && is_joinable_hyphen(line.text, next.text)))) {
       result.hyphens[i] = result.sources.back().glyph;
       result.text.pop_back();
       result.sources.pop_back();
@@ -494,9 +495,11 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     word.tab |= is_item || is_cell;
     // Behind a full stop many writers leave more room, and what follows may stand below others.
     constexpr size_t a_few = 3;
+    const bool has_capital = u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0;
     const bool begins_sentence =
-        i - first >= a_few && last.text.ends_with(U'.') &&
-        (flows || u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0);
+        last.text.ends_with(U'.') &&
+        (i - first >= a_few ? flows || has_capital
+                            : flows && goes_on && i - first > 1 && has_capital && !is_number(last));
     if (word.tab && may_be_blank && !is_item && !is_cell && !menu_gaps[i] && !word.leader &&
         !last.leader &&
         (begins_sentence || (!begins_column(line, word.left) &&
@@ -516,7 +519,8 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
     first = i;
   }
   const bool is_numbered = first == 1 && !is_number(words[1]) &&
-                           (is_number(words[0]) || std::ranges::all_of(words[0].text, is_bullet));
+                           (is_number(words[0]) || is_bracketed(words[0].text) ||
+                            std::ranges::all_of(words[0].text, is_bullet));
   // Several numbers, below others: the first one stays when the last one goes.
   const auto begins_with_others = [&] {
     bool found = false;
@@ -1235,6 +1239,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     Style style = style_;
     if (change.keeps_font) style = {.scale = style_.scale, .colour = style_.colour};
     style.is_whole = change.is_whole, style.is_old = change.is_old;
+    const std::vector<size_t> replaced = letters_replaced_by(change);
     const std::u32string& text = change.text;
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {
@@ -1246,8 +1251,10 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       while (end < text.size() && !is_blank(text[end])) ++end;
       bool blank_follows = end < text.size() && text[end] != U'\n';
       if (!has_row_) begin_row(change, start);
-      if (!add_text(text.substr(start, end - start), anchor, style, blank_follows,
-                    change.is_old ? change.start + start : nothing))
+      if (!add_text(
+              text.substr(start, end - start), anchor, style, blank_follows,
+              change.is_old ? change.start + start : nothing,
+              replaced.empty() ? std::span<const size_t>() : std::span(replaced).subspan(start)))
         return std::nullopt;
       start = end;
     }
@@ -1304,6 +1311,16 @@ void RowBuilder::take_place(const Change& change) {
   if (comes_in && before_leader(at) != at) return;
   if (comes_in && (glyph == sign_ || change.text.empty() || !is_blank(change.text.back()))) return;
   remember_gap(glyph, line);
+  // A sign may stand so close to the word in front that a word in its place would be one with it.
+  constexpr double legible = 0.17;
+  const auto ends_word = [&] {
+    const auto& words = rows_.back().words;
+    return !words.empty() && words.back().text.size() > 1 && is_letter(words.back().text.back());
+  };
+  if (!comes_in && last_ == 0 && !tab_ && !touches_ && !bound_ && !rows_.empty() && ends_word() &&
+      gap_ < legible * lines_[paragraph_.lines[line]].size && change.text.size() > 1 &&
+      is_letter(change.text[0]) && is_letter(change.text[1]))
+    gap_ = 0, left_.reset();
   if (comes_in && tab_)
     follower_ = glyph;
   else if (comes_in)
@@ -1466,24 +1483,41 @@ double RowBuilder::usual_gap(bool joined) const {
   const bool is_typewriter = is_fixed(shown_) && row.size() > 1 &&
                              !row[row.size() - 2].letters.empty() &&
                              is_of_font(row[row.size() - 2].letters.back());
-  std::vector<double> gaps;
+  std::vector<double> gaps, others;
   bool is_behind_stop = false;  // the last one
+  // The gap behind the number or the sign of a line is the one that stays there.
+  const bool is_second = rows_.back().words.size() == 2;
+  const auto is_behind_bullet = [&](const std::vector<Word>& words, size_t word) {
+    return word == 1 && !is_second && words[1].gap > 1.2 * blank && words[0].text.size() == 1 &&
+           u_isalnum(static_cast<UChar32>(words[0].text[0])) == 0;
+  };
   const std::vector<Word>& words = old_words_[line_];
   for (size_t i = 0; i < words.size() && style_.is_plain(); ++i) {
     const Word& word = words[i];
     const bool is_of_sign = has_signs && !joined && word.gap < of_signs * blank &&
                             (i == 0 || !is_word(words[i - 1]) || !is_word(word));
-    if (word.joined != joined || (!joined && word.gap <= 0) || word.tab || word.leader ||
-        word.bound || is_of_sign ||
-        (is_typewriter && i > 0 &&
-         !(is_of_font(words[i - 1].letters.back()) && is_of_font(word.letters.front()))))
+    // Letters of one word that stand far apart are read as several.
+    const bool is_spread = !joined && i > 0 && word.gap < narrowest * blank &&
+                           word.text.size() == 1 && words[i - 1].text.size() == 1;
+    if (is_spread || word.joined != joined || (!joined && word.gap <= 0) || word.tab ||
+        word.leader || word.bound || is_of_sign || (!joined && is_behind_bullet(words, i)))
       continue;
+    if (is_typewriter && i > 0 &&
+        !(is_of_font(words[i - 1].letters.back()) && is_of_font(word.letters.front()))) {
+      others.push_back(word.gap);
+      continue;
+    }
     gaps.push_back(word.gap);
     is_behind_stop = i > 0 && ends_with_stop(words[i - 1]);
   }
+  // Beside a single name in typewriter letters, they are nearly as narrow as between the others.
+  constexpr size_t several = 3;
+  if (gaps.empty() && others.size() >= several) {
+    const auto middle = others.begin() + static_cast<long>((others.size() - 1) / 2);
+    std::ranges::nth_element(others, middle);
+    return (*middle + blank) / 2;
+  }
   if (gaps.size() < 2) {
-    // The gap behind the number of a line is the one that stays there.
-    const bool is_second = rows_.back().words.size() == 2;
     constexpr double of_typewriter = 0.85;
     if (is_typewriter && !gaps.empty()) return std::max(gaps[0], of_typewriter * blank);
     return gaps.size() == 1 && !is_behind_stop && (is_second || gaps[0] > 0.4 * blank) &&
@@ -1846,9 +1880,49 @@ std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& te
   return letters;
 }
 
+/// A font may have small capitals and large ones that all say that they are an "N". What stands on
+/// the page does not become the other one.
+void RowBuilder::keep_form(NewLetter& letter, size_t glyph, const Style& style) {
+  const auto c = static_cast<UChar32>(letter.character);
+  if (glyph == nothing || !(u_isUUppercase(c) || u_isULowercase(c) || u_isdigit(c)) ||
+      page_.glyphs[glyph].text != std::u32string_view(&letter.character, 1))
+    return;
+  const ShownText &old = page_.shown[page_.glyphs[glyph].shown], &shown = page_.shown[letter.shown];
+  const ShownFont* font =
+      letter.font == SIZE_MAX ? shown.state.font.get() : letters_.fonts()[letter.font].shown.get();
+  if (font != old.state.font.get() || old.size != shown.size) return;
+  NewLetter same = letters_.same(glyph, style);
+  // Fonts that every program has need not say how wide they are.
+  if (same.bytes == letter.bytes || same.width == 0) return;
+  letter.bytes = std::move(same.bytes), letter.width = same.width, letter.advance = same.advance;
+}
+
+/// "(here" becomes "(there", where only "here" is underlined: for each new letter, the old one that
+/// stood there. Empty if the words have neither the same beginning nor the same end.
+std::vector<size_t> RowBuilder::letters_replaced_by(const Change& change) const {
+  const std::u32string_view text = change.text,
+                            old = std::u32string_view(text_.text)
+                                      .substr(change.start, change.end - change.start);
+  const size_t front = static_cast<size_t>(std::ranges::mismatch(text, old).in1 - text.begin());
+  size_t back = 0;
+  while (back < std::min(text.size(), old.size()) - front &&
+         text[text.size() - 1 - back] == old[old.size() - 1 - back])
+    ++back;
+  if (front + back == 0) return {};
+  std::vector<size_t> found(text.size(), nothing);
+  for (size_t i = 0; i < text.size(); ++i) {
+    // Letters that are only added go with those in front of them.
+    const size_t at = i >= text.size() - back                   ? i + old.size() - text.size()
+                      : i < front || front + back == old.size() ? std::min(i, front - 1)
+                                                                : front;
+    if (i >= text.size() - back || front > 0) found[i] = text_.sources[change.start + at].glyph;
+  }
+  return found;
+}
+
 /// `same_as`: where the old text says this, too.
 bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
-                          bool blank_follows, size_t same_as) {
+                          bool blank_follows, size_t same_as, std::span<const size_t> replaced) {
   const auto composed = pdf::fonts::ComposedText::of(text, text_.text);
   const size_t start = std::exchange(position_, position_ + text.size());
   if (composed.letters.empty()) return true;
@@ -1860,6 +1934,8 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
                              // An accent that no letter takes in is a sign of its own there.
                              is_mark((*fresh)[i].character)))
       (*fresh)[i] = letters_.same(glyph, style);
+  for (size_t i = 0; same_as == nothing && !replaced.empty() && i < fresh->size(); ++i)
+    keep_form((*fresh)[i], replaced[composed.starts[i]], style);
   if (blank_follows)
     if (auto blank = letters_.word(U" ", anchor.shown, style);
         blank && blank->front().font == fresh->back().font)
@@ -1908,6 +1984,8 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
          .behind = anchor.behind,
          .character = blank ? nothing : start + composed.starts[i],
          .is_same = is_same,
+         .in_place_of =
+             replaced.empty() ? nothing : replaced[blank ? text.size() - 1 : composed.starts[i]],
          .x = x,
          .lift = anchor.lift,
          .width = letter.width});

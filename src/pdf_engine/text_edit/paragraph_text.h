@@ -118,7 +118,10 @@ class RowBuilder {
   void add_hyphen();
   void add_new_blank(bool breaks);
   bool add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
-                bool blank_follows, size_t same_as = nothing);
+                bool blank_follows, size_t same_as = nothing,
+                std::span<const size_t> replaced = {});
+  std::vector<size_t> letters_replaced_by(const Change& change) const;
+  void keep_form(NewLetter& letter, size_t glyph, const Style& style);
   std::optional<std::vector<NewLetter>> write(const std::u32string& text, const Anchor& anchor,
                                               const Style& style);
   bool stands_in(const NewLetter& letter) const;

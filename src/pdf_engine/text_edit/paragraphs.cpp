@@ -214,7 +214,7 @@ void ParagraphFinder::part_entries(std::vector<Paragraph>& paragraphs) const {
                                    [&](size_t i) { return is_entry[i] && may_be_entry(i); });
       };
       const std::span flowing = std::span(paragraph.lines).subspan(first, last - first + 1);
-      if (!std::ranges::all_of(flowing, may_be_entry) ||
+      if (gap < slack || !std::ranges::all_of(flowing, may_be_entry) ||
           std::ranges::any_of(flowing.first(last - first),
                               [&](size_t i) { return ends_openly(lines_[i].text); }))
         continue;

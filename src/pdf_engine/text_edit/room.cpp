@@ -383,9 +383,22 @@ bool Room::reads_alone(const Line& line) const {
     letters = u_isUAlphabetic(static_cast<UChar32>(c)) ? letters + 1 : 0;
     longest = std::max(longest, letters);
   }
-  return longest >= shortest &&
-         (line.text.contains(U' ') ||
-          std::abs(line.left - lines_[paragraph_.lines[0]].left) < 0.1 * size_);
+  if (longest >= shortest && (line.text.contains(U' ') ||
+                              std::abs(line.left - lines_[paragraph_.lines[0]].left) < 0.1 * size_))
+    return true;
+  // The raised number of the next note belongs to its first word.
+  constexpr double near = 0.35, small = 0.85, least = 0.15, highest = 0.6;
+  constexpr size_t long_line = 20;
+  return line.text.find_first_not_of(U"0123456789") == line.text.npos &&
+         std::ranges::any_of(lines_, [&](const Line& other) {
+           const double lift = line.base - other.base;
+           return !other.hidden && (other.along - line.along).length() < 0.01 &&
+                  line.size < small * other.size && other.text.size() > long_line &&
+                  std::abs(other.left - line.right) < near * other.size &&
+                  lift > least * other.size && lift < highest * other.size &&
+                  std::ranges::none_of(paragraph_.lines,
+                                       [&](size_t own) { return &lines_[own] == &other; });
+         });
 }
 
 void Room::add_text(const Line& line) {
@@ -538,8 +551,19 @@ void Room::find_surroundings(const pdf::Rect& own) {
     const pdf::Rect* lower = nullptr;
     for (const pdf::Rect& box : below)
       if (is_as_long(box, upper) && (!lower || box.bottom > lower->bottom)) lower = &box;
-    if (!lower || std::ranges::any_of(above, is_nearer) || underlines_text(upper) ||
-        underlines_text(*lower) || !belongs_to_box(upper, false) || !belongs_to_box(*lower, true))
+    // A tight box underlines nothing, however close its edges are to the text.
+    const auto has_side_at = [&](double pdf::Rect::*end) {
+      return std::ranges::any_of(standing, [&](const pdf::Rect& side) {
+        return std::abs(side.*end - upper.*end) < same && side.top > upper.bottom - same &&
+               side.bottom < lower->top + same;
+      });
+    };
+    const auto is_underline = [&](const pdf::Rect& edge) {
+      return underlines_text(edge) &&
+             !(has_side_at(&pdf::Rect::left) && has_side_at(&pdf::Rect::right));
+    };
+    if (!lower || std::ranges::any_of(above, is_nearer) || is_underline(upper) ||
+        is_underline(*lower) || !belongs_to_box(upper, false) || !belongs_to_box(*lower, true))
       continue;
     // What stands between two tables has no sides and much room.
     constexpr double much = 2;
@@ -947,6 +971,15 @@ double Room::margin_in_frame(double left) const {
 double Room::usual_margin(double left) const {
   if (column_right_) return *column_right_;
   if (const double margin = margin_in_frame(left); margin < INFINITY) return margin;
+  // A label that a line leads to is part of a drawing, which has none.
+  constexpr double touches = 0.5, thin = 0.2, lowest = 0.15;
+  const double base = lines_[paragraph_.lines[0]].base;
+  if (std::ranges::any_of(boxes_, [&](const Box& it) {
+        return !it.base && it.box.height() < thin * size_ && it.box.width() > size_ &&
+               std::abs(it.box.right - left) < touches * size_ &&
+               it.box.bottom > base + lowest * size_ && it.box.top < base + capitals * size_;
+      }))
+    return area_.right - size_;
   // Texts in the middle say nothing about the margins.
   constexpr double widest = 0.2;
   double margin = left - area_.left;
@@ -1489,7 +1522,21 @@ bool Room::is_taken(double left, double right, double base) const {
   core.bottom -= on_base * size_, core.top = base + capitals * size_;
   return std::ranges::any_of(drawn_, [&](const Drawn& it) {
     if (!meet(core, it.box, 0)) return false;
-    if (it.is_area) return !was_touched(it.box);
+    if (it.is_area) {
+      // Old letters reached into it at the same place, as into the frame above a row of a table.
+      const double from = std::max(core.left, it.box.left), to = std::min(core.right, it.box.right);
+      const auto reached_it = [&](size_t i) {
+        const Line& line = lines_[i];
+        if (std::abs(line.base - base) > on_base * size_) return false;
+        double covered = 0;
+        for (const size_t glyph : line.glyphs)
+          if (!page_.glyphs[glyph].is_blank())
+            covered += std::max(0., std::min(to, right_of(glyph)) - std::max(from, left_of(glyph)));
+        constexpr double most = 0.6;
+        return covered > most * (to - from);
+      };
+      return !was_touched(it.box) && std::ranges::none_of(paragraph_.lines, reached_it);
+    }
     if (runs_under(it.box)) return !was_crossed(it.box);
     // A line that ended at the old text may cross the new one.
     const double from = std::max(core.left, it.box.left), to = std::min(core.right, it.box.right);

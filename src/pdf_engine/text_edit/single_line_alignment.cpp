@@ -36,6 +36,7 @@ class ParagraphFinder::SingleLine {
   bool fills_border() const;
   bool is_in_middle_of_page() const;
   bool begins_on_purpose() const;
+  bool is_behind_prompt() const;
   bool is_in_middle_of_mark() const;
 
   // What stands around it, one after another.
@@ -177,11 +178,13 @@ Alignment ParagraphFinder::SingleLine::alignment() {
 
 std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() const {
   if (finder_.begins_at_edge_of_print(line_)) return at_left_;
-  if (finder_.is_alone_in_round_shape(line_) || finder_.is_in_badge(line_))
+  if (finder_.is_alone_in_round_shape(line_) || finder_.is_in_badge(line_) ||
+      finder_.is_on_disc(line_))
     return Alignment::Center;
+  if (has_dots()) return at_left_;
   if (is_typewriter_ && finder_.ends_block(line_)) return Alignment::Right;
   if (is_typewriter_ && finder_.is_middle_of_page(line_)) return Alignment::Center;
-  if (has_dots() || finder_.heads_entries(line_)) return at_left_;
+  if (finder_.heads_entries(line_)) return at_left_;
   if (finder_.ends_with_page_number(line_))
     return is_in_middle_of_page() ? Alignment::Center : Alignment::Right;
   if (finder_.is_page_number(line_) || is_ticked_in_middle() || fills_border())
@@ -196,9 +199,10 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
   return {};
 }
 
-/// They lead to the number of a page.
+/// They lead to the number of a page, or are to be filled in.
 bool ParagraphFinder::SingleLine::has_dots() const {
-  return line_.text.contains(U"....") || line_.text.contains(U". . . .");
+  return line_.text.contains(U"....") || line_.text.contains(U". . . .") ||
+         line_.text.contains(U"____");
 }
 
 /// A tick may stand before words in the middle of their cell.
@@ -219,10 +223,16 @@ bool ParagraphFinder::SingleLine::is_in_middle_of_page() const {
 }
 
 bool ParagraphFinder::SingleLine::begins_on_purpose() const {
-  return finder_.is_indented_code(line_) || finder_.is_indented(line_) || finder_.is_item(line_) ||
-         finder_.has_picture_before(line_) ||
+  return is_behind_prompt() || finder_.is_indented_code(line_) || finder_.is_indented(line_) ||
+         finder_.is_item(line_) || finder_.has_picture_before(line_) ||
          find_aligned_sign(finder_.page_, finder_.lines_, line_) != nothing ||
          runs_across_page(finder_.page_, line_) || finder_.is_in_even_columns(line_, true);
+}
+
+/// A program goes on behind "+", however far in. Where its lines end is an accident.
+bool ParagraphFinder::SingleLine::is_behind_prompt() const {
+  const Line* before = is_typewriter_ ? finder_.text_before(line_) : nullptr;
+  return before && (before->text == U"+" || before->text == U">");
 }
 
 /// The mark of an axis stands above or below the number with its sign.

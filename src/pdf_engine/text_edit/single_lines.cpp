@@ -564,14 +564,31 @@ bool ParagraphFinder::is_at_mark(const Line& line) const {
   constexpr double longest = 1.2, farthest = 1.2, exact = 0.1;
   const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
   const double centre = (line.left + line.right) / 2, top = line.base + 0.7 * line.size;
-  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
-    if (obstacle.kind != Obstacle::Kind::Rule) return false;
-    const pdf::Rect mark = content::bounds(turn, obstacle.box);
+  const auto is_mark = [&](const pdf::Rect& mark, double slack = exact) {
     const double above = mark.bottom - top, below = line.base - mark.top;
     return mark.height() > mark.width() && mark.height() < longest * line.size &&
-           std::abs((mark.left + mark.right) / 2 - centre) < exact * line.size &&
+           std::abs((mark.left + mark.right) / 2 - centre) < slack * line.size &&
            std::max(above, below) > 0 && std::max(above, below) < farthest * line.size;
-  });
+  };
+  const auto is_rule = [](const Obstacle& it) { return it.kind == Obstacle::Kind::Rule; };
+  if (std::ranges::any_of(page_.obstacles, [&](const Obstacle& it) {
+        return is_rule(it) && is_mark(content::bounds(turn, it.box));
+      }))
+    return true;
+  // Or it is as short as a dot is wide, and stands on its axis. Programs that draw such marks may
+  // have measured the numbers in another font.
+  constexpr double touches = 0.1, nearly = 0.2;
+  return is_figure(line) && std::ranges::any_of(page_.drawings, [&](const pdf::Rect& piece) {
+           const pdf::Rect mark = content::bounds(turn, piece);
+           return is_mark(mark, nearly) &&
+                  std::ranges::any_of(page_.obstacles, [&](const Obstacle& it) {
+                    const pdf::Rect axis = content::bounds(turn, it.box);
+                    return is_rule(it) && axis.left < line.left && axis.right > centre &&
+                           axis.width() > 2 * line.size && axis.height() < mark.height() &&
+                           axis.bottom < mark.top + touches * line.size &&
+                           axis.top > mark.bottom - touches * line.size;
+                  });
+         });
 }
 
 /// Names below the bars of a chart: their middles are equally far apart, their edges are not.
@@ -649,6 +666,29 @@ bool ParagraphFinder::is_alone_in_round_shape(const Line& line) const {
          });
 }
 
+/// A number in a circle that hides whatever lies below it.
+bool ParagraphFinder::is_on_disc(const Line& line) const {
+  constexpr double exact = 0.1, upright = 0.3, largest = 5, round = 0.1;
+  const double centre = (line.left + line.right) / 2, middle = line.base + 0.35 * line.size;
+  const size_t text = page_.glyphs[line.glyphs[0]].shown;
+  const auto disc =
+      std::ranges::find_if(page_.covers.rbegin(), page_.covers.rend(), [&](const Cover& cover) {
+        return cover.after <= text && cover.lies_over(line.place(centre, middle));
+      });
+  if (disc == page_.covers.rend() || disc->outline.empty()) return false;
+  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const pdf::Rect box = content::bounds(turn, disc->box);
+  return box.width() < largest * line.size &&
+         std::abs(box.width() - box.height()) < round * box.width() &&
+         std::abs((box.left + box.right) / 2 - centre) < exact * line.size &&
+         std::abs((box.bottom + box.top) / 2 - middle) < upright * line.size &&
+         std::ranges::none_of(near(box.bottom, box.top, 0), [&](size_t i) {
+           const Line& other = lines_[i];
+           return &other != &line && !other.hidden && other.left < box.right &&
+                  other.right > box.left;
+         });
+}
+
 /// A key to press, or the name of a function: its frame stays, whatever begins below it. The next
 /// cell of a table stands right above or below.
 bool ParagraphFinder::is_in_badge(const Line& line) const {
@@ -711,8 +751,11 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
     const bool is_in_middle = std::abs(before - after) < 2 * exact * line.size;
     // The name of an axis stands below its numbers.
     if (distance > near && !is_in_middle) continue;
+    // What begins far behind the left end may stand a little off the right one.
+    constexpr double far = 5, little = 0.25;
+    const double slack = before > far * line.size && after > 0 ? little : exact;
     found = std::abs(before) < line.size                                      ? Alignment::Left
-            : std::abs(after) < exact * line.size                             ? Alignment::Right
+            : std::abs(after) < slack * line.size                             ? Alignment::Right
             : is_in_middle || is_middle_of_frame(line, rule.left, rule.right) ? Alignment::Center
                                                                               : Alignment::Left;
   }

@@ -56,10 +56,14 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
       std::ranges::all_of(paragraph.lines, [&](size_t line) {
         return std::abs(lines_[line].right - lines_[paragraph.lines[0]].right) < same_end * size;
       });
-  // Nor have three lines one middle exactly by accident.
-  constexpr double same_middle = 0.01, clearly = 0.1;
+  // Nor have three lines one middle exactly by accident, or two of which the first begins as "W. D.
+  // Smith" does.
+  constexpr double same_middle = 0.01, clearly = 0.05;
+  const std::u32string& begin = lines_[paragraph.lines[0]].text;
+  const bool may_be_name =
+      begin.size() > 2 && begin[1] == U'.' && u_isUUppercase(static_cast<UChar32>(begin[0]));
   const bool stand_in_middle =
-      count > 2 && std::ranges::all_of(paragraph.lines, [&](size_t line) {
+      (count > 2 || may_be_name) && std::ranges::all_of(paragraph.lines, [&](size_t line) {
         const Line &other = lines_[line], &second = lines_[paragraph.lines[1]];
         return std::abs(other.left + other.right - second.left - second.right) <
                    2 * same_middle * size &&
@@ -355,14 +359,32 @@ void ParagraphFinder::keep_on_page(Paragraph& paragraph, double left) const {
   if (column > left) paragraph.right = column;
 }
 
+/// "C-h b    What it does": the font of what stands in front of a gap that no word leaves, if the
+/// text behind it has another one.
+const ShownFont* ParagraphFinder::font_of_term(const Line& line) const {
+  constexpr double clearly = 0.7;
+  const auto font_of = [&](size_t glyph) {
+    return page_.shown[page_.glyphs[glyph].shown].state.font.get();
+  };
+  const ShownFont* font = font_of(line.glyphs[0]);
+  for (size_t i = 1; i < line.glyphs.size(); ++i)
+    if (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1]) >
+        clearly * line.size)
+      return font_of(line.glyphs[i]) == font ? nullptr : font;
+  return nullptr;
+}
+
 /// Which lines their writer ended. `longest` is where the longest one ends.
 void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) const {
   const size_t count = paragraph.lines.size();
   std::set<size_t> numbered = numbered_lines(paragraph);
   if (numbered.empty()) numbered = labelled_lines(paragraph);
+  if (numbered.empty()) numbered = bold_terms(paragraph);
+  const ShownFont* term = font_of_term(lines_[paragraph.lines[0]]);
   for (size_t i = 0; i < count; ++i)
     paragraph.ends_early.push_back(
         i + 1 == count || numbered.contains(i + 1) || begins_code(paragraph, i + 1) ||
+        (term && font_of_term(lines_[paragraph.lines[i + 1]]) == term) ||
         ends_early(lines_[paragraph.lines[i]], lines_[paragraph.lines[i + 1]], paragraph));
   for (const size_t i : loose_ends(paragraph, numbered)) paragraph.ends_early[i] = false;
   if (const auto early = static_cast<size_t>(std::ranges::count(paragraph.ends_early, true) - 1);
@@ -432,7 +454,8 @@ bool ParagraphFinder::fills_own_column(const Paragraph& paragraph) const {
   for (size_t i = 0; i < breaks; ++i) {
     const Line &line = lines_[paragraph.lines[i]], &next = lines_[paragraph.lines[i + 1]];
     if (has_signs_of_code(line) || begins_code(paragraph, i + 1) || has_marker(next) ||
-        is_figure(next) || line.right - line.left < narrowest * line.size ||
+        (line.text.starts_with(U'(') && line.text.ends_with(U')')) || is_figure(next) ||
+        line.right - line.left < narrowest * line.size ||
         (i > 0 && std::abs(line.left - next.left) > exact * line.size))
       return false;
     early += line.right + word_gap * line.size + width_of_first_word(next) < edge;
@@ -458,8 +481,8 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
   constexpr double exact = 0.02, indent = 4, alike = 0.05;
   constexpr char32_t first_square = 0x2e80;
   // Fine typesetting lets these hang out of the column, so that its edge looks straight.
-  constexpr std::u32string_view hanging = U"-\u2010\u2013.,;:";
-  constexpr double farthest = 0.25;
+  constexpr std::u32string_view hanging = U"-\u2010\u2013.,;:\u2019\u201d";
+  constexpr double farthest = 0.3;
   const Line& first = lines_[paragraph.lines[0]];
   const bool is_square =
       2 * std::ranges::count_if(first.text, [](char32_t c) { return c >= first_square; }) >
@@ -467,6 +490,7 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
   if (paragraph.alignment != Alignment::Left || paragraph.lines.size() < 2 ||
       (entries_[paragraph.lines[0]].is_typewriter && !is_square))
     return;
+  const bool has_stretched_lines = have_different_gaps(paragraph);
   const auto is_alike = [&](const Paragraph& other) {
     const Line& line = lines_[other.lines[0]];
     // A line by itself may end anywhere.
@@ -475,13 +499,16 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
         std::abs(lines_[other.lines.back()].left - lines_[paragraph.lines.back()].left) >
             indent * first.size)
       return false;
+    // So do slanted letters, a little. One line alone may end there by accident.
+    constexpr double a_little = 0.1;
+    const double near_edge = paragraph.lines.size() > 2 && has_stretched_lines ? a_little : exact;
     size_t full = 0;
     for (size_t i = 0; i + 1 < paragraph.lines.size(); ++i) {
       if (paragraph.ends_early[i]) continue;
       const Line& own = lines_[paragraph.lines[i]];
       const double over = own.right - other.right;
-      const double most = hanging.contains(own.text.back()) ? farthest : exact;
-      if (over < -exact * first.size || over > most * first.size) return false;
+      const double most = hanging.contains(own.text.back()) ? farthest : near_edge;
+      if (over < -near_edge * first.size || over > most * first.size) return false;
       ++full;
     }
     return full > 0;
@@ -693,6 +720,31 @@ std::set<size_t> ParagraphFinder::labelled_lines(const Paragraph& paragraph) con
   return found;
 }
 
+/// Most lines begin with bold words, below each other, and go on with others, as in a glossary.
+/// Full lines of prose do so by accident.
+std::set<size_t> ParagraphFinder::bold_terms(const Paragraph& paragraph) const {
+  constexpr double exact = 0.1;
+  const Line& first = lines_[paragraph.lines[0]];
+  const auto is_bold = [&](size_t glyph) {
+    return pdf::fonts::generic_look({.base_name = font_of(glyph)->name()}).bold;
+  };
+  const auto begins_with_term = [&](const Line& line) {
+    return std::abs(line.left - first.left) < exact * line.size &&
+           font_of(line.glyphs.front()) != font_of(line.glyphs.back()) &&
+           is_bold(line.glyphs.front()) && !is_bold(line.glyphs.back());
+  };
+  std::set<size_t> found;
+  if (paragraph.lines.size() < 2 || !begins_with_term(first)) return found;
+  for (size_t i = 1; i < paragraph.lines.size(); ++i) {
+    const Line &above = lines_[paragraph.lines[i - 1]], &line = lines_[paragraph.lines[i]];
+    const bool is_full = paragraph.alignment == Alignment::Justify && paragraph.has_edge &&
+                         paragraph.right - above.right < exact * line.size;
+    if (!is_full && begins_with_term(line) && !ends_openly(above.text)) found.insert(i);
+  }
+  if (2 * (found.size() + 1) < paragraph.lines.size()) found.clear();
+  return found;
+}
+
 /// A name stands in front of it, as in front of other rows around, and what these say begins anew:
 /// where one has several lines, the last is not full. Notes in the margin and names in the middle
 /// of their cell stand beside any line, and a name may have two lines itself.
@@ -754,6 +806,30 @@ bool ParagraphFinder::runs_over(const Paragraph& paragraph, double edge) const {
          static_cast<long>(paragraph.lines.size());
 }
 
+/// "Many thanks," above a name, where the lines of the letter begin at the same place and are far
+/// longer, with nothing at the right of the two.
+bool ParagraphFinder::ends_letter(const Paragraph& paragraph) const {
+  constexpr double around = 12, longer = 15, exact = 0.05;
+  const Line &upper = lines_[paragraph.lines[0]], &lower = lines_[paragraph.lines.back()];
+  if (paragraph.lines.size() != 2 || u_isULowercase(static_cast<UChar32>(lower.text[0])))
+    return false;
+  const double right = std::max(upper.right, lower.right);
+  const auto has_text_beside = [&](const Line& line) {
+    return std::ranges::any_of(near(line.base, line.base, 0.5 * line.size), [&](size_t i) {
+      return same_frame(line, lines_[i]) && lines_[i].left > right;
+    });
+  };
+  return std::ranges::any_of(near(upper.base, upper.base, around * upper.size),
+                             [&](size_t i) {
+                               const Line& other = lines_[i];
+                               return same_frame(upper, other) &&
+                                      std::abs(other.left - upper.left) < exact * upper.size &&
+                                      std::abs(other.size - upper.size) < exact * upper.size &&
+                                      other.right > right + longer * upper.size;
+                             }) &&
+         !has_text_beside(upper) && !has_text_beside(lower);
+}
+
 /// Lines of an address, or of a program: no gap was made wider or narrower to reach the edge.
 bool ParagraphFinder::ends_there_by_accident(const Paragraph& paragraph) const {
   constexpr double equal = 0.015, similar = 0.05, narrow = 20, narrowest = 12;
@@ -768,6 +844,7 @@ bool ParagraphFinder::ends_there_by_accident(const Paragraph& paragraph) const {
     is_typewriter &= entries_[i].has_one_width;
     if (const double gap = word_gap_of(line, 1); gap > 0) gaps.push_back(gap);
   }
+  if (is_narrowest && ends_letter(paragraph)) return true;
   if (gaps.size() < 2)
     return std::ranges::all_of(paragraph.lines,
                                [&](size_t i) { return entries_[i].is_typewriter; }) ||
@@ -1314,8 +1391,69 @@ bool ParagraphFinder::begins_example(const Line& line, const Line& next,
   if (line.text.back() == U':' && next.left > line.left + clearly * line.size &&
       !hangs_behind_marker(line, next))
     return true;
+  // "Art." above "5 of the law" is none.
+  constexpr size_t longest = 4;  // with its stop
+  constexpr double shortest = 20;
+  const size_t last = line.text.rfind(U' ') + 1;
+  if (line.text.ends_with(U'.') && line.text.size() - last <= longest &&
+      is_letter(line.text[last]) && u_isdigit(static_cast<UChar32>(next.text.front())) &&
+      line.right - line.left > shortest * line.size)
+    return false;
   return paragraph.lines.size() == 2 && !is_letter(next.text.front()) &&
          !open.contains(next.text.front());
+}
+
+/// "... and Miller, “Basic" goes on.
+bool leaves_quote_open(std::u32string_view text) {
+  constexpr std::u32string_view quotes = U"\u201c\u201e\u00ab(", ends = U"\u201d\u201c\u00bb)";
+  for (size_t i = 0; i < quotes.size(); ++i)
+    if (const size_t last = text.rfind(quotes[i]);
+        last != text.npos && text.find(ends[i], last + 1) == text.npos &&
+        (quotes[i] != U'\u201c' || !text.contains(U'\u201e')))
+      return true;
+  return false;
+}
+
+/// A few lines with nothing but white beside them, and this one could be the first of its text: had
+/// the one above gone on, its next word would stand there.
+bool ParagraphFinder::begins_beside_white(const Line& line, const Line& next,
+                                          const Paragraph& paragraph, double needed) const {
+  constexpr size_t a_few = 3;
+  constexpr double longest = 24;
+  const auto is_small = [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)) != 0; };
+  // Sentences below each other may be a paragraph. "version" above "1.0.5" goes on.
+  constexpr std::u32string_view stops = U".:!?\\_=";
+  const bool may_begin =
+      !is_small(next.text.front()) && !ends_openly(line.text) &&
+      !stops.contains(line.text.back()) &&
+      !(u_isdigit(static_cast<UChar32>(next.text.front())) && is_small(line.text.back()));
+  const bool is_prose = line.right - line.left > longest * line.size && is_letter(line.text.back());
+  // A name above where it belongs, as in an index.
+  constexpr double indent = 0.7;
+  const bool is_name = !line.text.contains(U' ') && next.left > line.left + indent * line.size;
+  return paragraph.lines.size() <= a_few && paragraph.alignment != Alignment::Justify &&
+         ((may_begin && !is_prose && !leaves_quote_open(line.text)) || is_name) &&
+         !pdf::fonts::may_break_between(line.text.back(), next.text.front()) &&
+         is_free_to_margin(line, next, needed);
+}
+
+/// The word behind a wide gap belongs to the same line, so none from below goes in between.
+bool ParagraphFinder::goes_on_behind_gap(const Line& line, const Line& next) const {
+  constexpr double farthest = 2.5, exact = 0.02;
+  const auto stands_behind = [&](size_t i) {
+    const Line& other = lines_[i];
+    return same_frame(line, other) && other.left > line.right &&
+           other.left < line.right + farthest * line.size &&
+           std::abs(other.size - line.size) < exact * line.size &&
+           font_of(other.glyphs.front()) == font_of(line.glyphs.back()) &&
+           !other.text.contains(U' ') && u_isULowercase(static_cast<UChar32>(other.text.front()));
+  };
+  return std::ranges::any_of(near(line.base, line.base, exact * line.size), [&](size_t i) {
+    return stands_behind(i) &&
+           std::ranges::none_of(near(next.base, next.base, 0.3 * next.size), [&](size_t k) {
+             return same_frame(next, lines_[k]) && overlap(lines_[k], lines_[i]) > 0;
+           });
+  });
 }
 
 /// Hanging out below the end of another one, as the next line tells: it has the indent of that end.
@@ -1442,6 +1580,31 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (is_vague && is_file(line.text) && is_file(next.text)) return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
+  // "void f(int x)" above "{ g(x);"
+  if (line.text.ends_with(U')') && next.text.starts_with(U"{ ")) return true;
+  // Remarks in programs, and calls in those of Lisp.
+  const auto is_in_brackets = [](std::u32string_view text) {
+    return text.starts_with(U'(') && text.ends_with(U')');
+  };
+  // No address goes on so: "https:" above "//example.org".
+  const bool is_remark =
+      line.text.starts_with(U"// ") || (line.text.starts_with(U"//") && line.text.size() > 2 &&
+                                        u_isUUppercase(static_cast<UChar32>(line.text[2])) != 0);
+  if (line.text.ends_with(U"*/") || (is_remark && !next.text.starts_with(U"//")) ||
+      (is_in_brackets(line.text) && is_in_brackets(next.text)))
+    return true;
+  // "name - what it is"
+  const auto begins_with_dash = [](std::u32string_view text) {
+    constexpr size_t longest = 16;
+    const size_t dash = std::min(text.find(U" - "), text.find(U" \u2013 "));
+    return dash < longest && std::ranges::count(text.substr(0, dash), U' ') < 2;
+  };
+  if (is_vague && begins_with_dash(line.text) && begins_with_dash(next.text)) return true;
+  // No item goes on further out than it began.
+  constexpr double out = 0.3;
+  if (is_vague && has_marker(line) && next.left < line.left - out * line.size &&
+      begins_sentence(next.text) && !ends_openly(line.text))
+    return true;
   // "int main()" above "try": all of the next line would have fitted.
   const auto has_one_width = [&](const Line& it) {
     return entries_[static_cast<size_t>(&it - lines_.data())].has_one_width;
@@ -1480,6 +1643,12 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   if (begins_sentence(next.text) && !line.text.ends_with(U',') && differ_in_colour(line, next))
     return true;
   if (paragraph.lines.size() == 2 && begins_reference(line, next)) return true;
+  if (begins_beside_white(line, next, paragraph, needed)) return true;
+  if (paragraph.lines.size() == 2 && goes_on_behind_gap(line, next)) return true;
+  // The rest of an entry would be indented.
+  if (std::abs(line.left - next.left) < exact * line.size && !ends_openly(line.text) &&
+      begins_sentence(next.text) && ends_with_page(next.text) && is_in_index(next))
+    return true;
   if (is_vague && (stand_behind_labels(line, next) || stand_behind_arrows(line, next))) return true;
   // "Draw an axis" above "Draw several axes", and "Phone: 123" in the middle below an address.
   constexpr double longest_entry = 22;
@@ -1555,6 +1724,19 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
            });
   };
   if (has_prompt_first(next) && (has_prompt_first(line) || !is_program(line))) return true;
+  // And what came of it.
+  if (has_prompt_first(line) && begins_sentence(next.text) && !line.text.ends_with(U'\\'))
+    return true;
+  // "int a;  // a number" above "// of them"
+  if (next.text.starts_with(U"//") && line.text.contains(U"//") && !line.text.contains(U"://"))
+    return true;
+  // A row of names, and what is said about them.
+  const Entry& upper = entries_[static_cast<size_t>(&line - lines_.data())];
+  if (upper.is_typewriter && upper.fonts.size() == 1 &&
+      font_of(next.glyphs.front()) != upper.font &&
+      !entries_[static_cast<size_t>(&next - lines_.data())].is_typewriter &&
+      begins_sentence(next.text) && !ends_openly(line.text))
+    return true;
   if ((!goes_on && begin_alike(line.text, next.text)) || stand_in_columns(line, next) ||
       (!is_first && paragraph.alignment == Alignment::Left &&
        next.left > line.left + 0.6 * line.size))

@@ -84,22 +84,12 @@ class Writer {
                        fmt_number(box.right), fmt_number(box.top));
   }
 
-  /// Frames are drawn around all of a link: on two lines, it needs two of them.
-  bool has_frame(const pdf::Dictionary& link) const {
-    const pdf::Reader& reader = objects_.reader();
-    const auto style = reader.resolve_dictionary(reader.resolve(link, "BS"));
-    if (style && style->get("W")) return reader.resolve(*style, "W").number().value_or(1) > 0;
-    const pdf::Object border = reader.resolve(link, "Border");
-    return !border.array() || border.array()->size() < 3 ||
-           reader.resolve((*border.array())[2].value).number().value_or(1) > 0;
-  }
-
-  /// Gives each area but the first a copy of the link.
+  /// Gives each area but the first a copy of the link. Many programs take the box around all areas
+  /// for the link, with other words and links in it.
   bool divide_link(const LinkArea& link, const std::vector<pdf::Rect>& areas) {
     const pdf::Reader& reader = objects_.reader();
     const auto note = reader.get_object(link.note), page = reader.get_object(page_.page);
-    if (areas.size() < 2 || !note || !note->dictionary() || !has_frame(*note->dictionary()) ||
-        !page || !page->dictionary())
+    if (areas.size() < 2 || !note || !note->dictionary() || !page || !page->dictionary())
       return false;
     if (notes_.empty()) {
       const auto known = pdf::references_of(reader, reader.resolve(*page->dictionary(), "Annots"));

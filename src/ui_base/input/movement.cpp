@@ -98,6 +98,7 @@ void InputBaseState::move_to_line_edge(Towards side, Select select) {
       CaretPlace caret{to_shown(it.head()), is_at_row_end && &it == &selections_.front()};
       const TextRows::Row& row = rows_.rows()[rows_.row_of(caret)];
       CaretPlace edge = is_left ? CaretPlace{row.start} : row.caret_at_end();
+      if (is_left && edge.offset == 0) return {start_before(it.head())};
       if (edge.offset != caret.offset) return {from_shown(edge.offset), edge.at_row_end};
     }
     return is_left ? CaretPlace{line.start} : CaretPlace{line.end, true};
@@ -106,7 +107,14 @@ void InputBaseState::move_to_line_edge(Towards side, Select select) {
 
 void InputBaseState::move_to(size_t offset, Select select) {
   if (select == Select::No) selections_.resize(1);
-  move_each(select, [&](const Selection&) { return CaretPlace{offset}; });
+  move_each(select, [&](const Selection& it) {
+    return CaretPlace{offset > 0 ? offset : start_before(it.head())};
+  });
+}
+
+size_t InputBaseState::start_before(size_t offset) const {
+  const size_t words = words_start_ ? words_start_(value()) : 0;
+  return offset > words ? words : 0;
 }
 
 void InputBaseState::move_by_rows(int rows, Select select) {

@@ -31,7 +31,8 @@ TextRange InputBaseState::unit_at(size_t offset) const {
   if (masked_) return {0, text_.size()};
   if (drag_ && drag_->unit == DragUnit::Line) {
     TextRange line = text_.line_around(offset);
-    return {line.start, std::min(line.end + 1, text_.size())};
+    return {line.start > 0 ? line.start : start_before(offset),
+            std::min(line.end + 1, text_.size())};
   }
   // Behind the last word of a line, that word is meant.
   TextRange line = text_.line_around(offset);

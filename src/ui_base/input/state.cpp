@@ -71,7 +71,9 @@ void InputBaseState::select(TextRange range) {
 void InputBaseState::select_all() {
   commit_composition();
   history_.end_step();
-  selections_ = {{selections_.front().id, 0, text_.size(), selections_.front().reversed}};
+  const TextRange words{start_before(text_.size()), text_.size()};
+  const size_t start = selection() == words ? 0 : words.start;
+  selections_ = {{selections_.front().id, start, text_.size(), selections_.front().reversed}};
   notify();
 }
 

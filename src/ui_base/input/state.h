@@ -109,6 +109,11 @@ class InputBaseState : public framework::View {
   /// Rows that the owner breaks and places, for a text that belongs to a printed page.
   void set_row_breaker(TextRows::Breaker breaker);
 
+  /// Tells where the words of a text begin, behind a bullet: Home and "Select All" stop there
+  /// first.
+  using WordsStart = std::function<size_t(std::string_view text)>;
+  void set_words_start(WordsStart find) { words_start_ = std::move(find); }
+
   /// Looks of parts of the text, in place of those that the layer had; higher layers lie above.
   /// They follow the text while it is edited.
   void set_styles(uint32_t layer, std::vector<StyleDecoration> styles);
@@ -274,6 +279,8 @@ class InputBaseState : public framework::View {
   void move_by_word(Towards side, Select select);
   void move_to_line_edge(Towards side, Select select);
   void move_to(size_t offset, Select select);
+  /// The start of the text, or that of its words for whoever is behind it.
+  size_t start_before(size_t offset) const;
   void move_by_rows(int rows, Select select);
   void add_caret(int rows);
   int page() const;
@@ -381,6 +388,7 @@ class InputBaseState : public framework::View {
   framework::WindowId watched_window_ = 0;
   std::vector<framework::Subscription> window_subscriptions_;
   PasteHandler paste_handler_;
+  WordsStart words_start_;
 
   struct Drag {
     DragUnit unit = DragUnit::Character;

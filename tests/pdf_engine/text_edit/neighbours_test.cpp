@@ -242,6 +242,9 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "BT /F 10 Tf 20 300 Td (A =) Tj /X 10 Tf 17 7.5 Td (P) Tj /F 10 Tf 12 -7.5 Td (q + r) Tj "
        "/F 7 Tf -9 -15 Td (m) Tj ET",
        "A = \ufffdq + r", "A = b \ufffdq + r"},
+      {"the limit below a word that goes, in a part of a formula",
+       "BT /F 10 Tf 20 300 Td (max S\\(i, j\\)) Tj /F 7 Tf 8 -7 Td (i) Tj ET", "max S(i, j)",
+       "S(i, j)"},
       {"a piece of a large bracket, which stands a little lower",
        "BT /F 10 Tf 20 300 Td (a + b) Tj /C 10 Tf 26 -9 Td <23a4> Tj ET", "a + b",
        "a + b and more"},
@@ -257,6 +260,10 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the edge of a table without sides",
        "BT /F 10 Tf 20 300 Td (a cell) Tj ET 20 315 m 80 315 l 20 290 m 80 290 l S", "a cell",
        "a cell that is longer"},
+      {"the sides of a box over several lines, with a lower edge as close as an underline",
+       "10 290 26 12 re S 40 280 m 40 305 l 44 280 m 44 306 l S 1 g 20 297 30 12 re B 0 g "
+       "BT /F 10 Tf 22.8 300 Td (ShLA) Tj ET",
+       "ShLA", "ShLA leaf"},
       {"the sides of a frame that ends with the page",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
        "were striking thirteen. Winston) Tj ET 15 285 m 15 320 l 220 320 l 220 285 l S",
@@ -377,6 +384,14 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"white on white has no edge",
        "1 1 1 rg 10 290 40 30 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one", "one and more",
        "20 one 39 and 59 more"},
+      {"a label that a line leads to",
+       "0.5 w 20 303 m 120 303 l S BT /F 10 Tf 121 300 Td (a name) Tj 0 -30 Td (another) Tj ET",
+       "a name", "a name that is longer than others",
+       "121 a 129 name 157 that 177 is 187 longer 217 than 239 others"},
+      {"the last line of an address keeps its beginning",
+       "BT /F 8 Tf 17 TL 20 380 Td (A letter) Tj 1 0 0 1 200 250 Tm (Willi Weber) Tj T* "
+       "(Gate 1, Office 7) Tj T* (12345 Berlin) Tj T* (Net: abc.example) Tj ET",
+       "Net: abc.example", "Net: abcd-efgh.example", "200 Net: 217 abcd-efgh.example"},
       {"a line of a program that has the colour of all of it once more",
        "0.9 g 10 240 200 80 re f 10 296 26.7 13 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one",
        "one and more", "20 one 39 and 59 more"},
@@ -645,6 +660,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, old.width, 0.1);
 
+  // Its last letter is another one now. What stands in front of the line still does.
+  open("BT /F 10 Tf 20 300 Td (\"Look here\") Tj ET 23.6 298 m 45 298 l S");
+  EXPECT_EQ(apply(ChangeText{key(), "\"Look here\"", {.new_text = "\"Loot here\""}}), "");
+  ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
+  EXPECT_NEAR(texts->underlining(0).rules[0].x, 23.6, 0.2);
+
   // The colour of the page ends where the line does.
   open(
       "0.9 0.9 1 rg 0 0 66 400 re f 0 g BT /F 10 Tf 20 300 Td (Look here) Tj ET 45.6 298 m 66 298 "
@@ -697,6 +718,14 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_TRUE(texts->model().page.rules.empty());
   open("q /P gs " + rounded + "f Q " + code);
   EXPECT_EQ(texts->model().page.rules.size(), 1u) << "black that is hardly seen";
+
+  // Higher than a marker's, it is a field, which stays when its text goes.
+  for (const bool is_field : {false, true}) {
+    open(fmt::format("1 1 0 rg 18 {} 49 {} re f 0 g {}", is_field ? 294 : 297, is_field ? 18 : 12,
+                     code));
+    EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = ""}}), "");
+    EXPECT_EQ(texts->model().page.covers.size(), is_field ? 1u : 0u);
+  }
 
   // All of the page is filled, and cut to the word. The colour is chosen behind the path.
   open("q 43 297 25 12 re W n 0 0 300 400 re 1 1 0 rg f Q " + code);

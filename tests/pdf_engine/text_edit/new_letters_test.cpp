@@ -204,6 +204,10 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   const auto capitals = std::ranges::count_if(texts->model().page.glyphs,
                                               [](const Glyph& it) { return it.code.value < 'a'; });
   EXPECT_EQ(capitals, 5) << "and a blank";
+  // A letter that stays keeps the form that it has, though the font has another one for it.
+  open("BT /S 10 Tf 20 300 Td (Abba) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "abba", {.new_text = "abbab"}}), "");
+  EXPECT_EQ(texts->model().page.glyphs.at(0).code.value, 'A');
 
   open(
       "BT /F 10 Tf 20 300 Td (o) Tj 6.56 0 Td (p) Tj 6.56 0 Td (e) Tj 6.56 0 Td (n) Tj 6.56 0 Td "
@@ -246,6 +250,12 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
       "BT /F 10 Tf 5 Tc 20 300 Td [(O)500(n)500(e)500(s)250(w)500(e)500(r)500(e)100(.......)] TJ "
       "ET");
   EXPECT_EQ(texts->texts()[0].text.substr(0, 9), "Ones were");
+
+  // In the place of a sign, a word stands off from the one in front.
+  open("BT /F 10 Tf 20 300 Td [(t)-700(log)-160(-dir)-600(and)] TJ ET");
+  ASSERT_EQ(texts->texts()[0].text, "t log -dir and");
+  const auto apart = need(texts->set({.new_text = "t log map and"})).rows.at(0).letters;
+  EXPECT_GT(apart[4].x - apart[3].right, 2.5);
 
   // A program that moved each letter had other widths in mind than the font.
   open("BT /F 10 Tf 20 300 Td [(n)-100(e)50(n)-100(e)50(n)-100(e)50(n)-100(e)] TJ ET");
@@ -377,6 +387,16 @@ TEST_F(EditPage, LatinWordsInAnotherScriptLookLikeTheOthers) {
 }
 
 /// A font that counts in 2048 units, written as if these were thousandths.
+TEST_F(EditPage, LatinWordsInEastAsianTextLookLikeThoseBesideIt) {
+  open(
+      "BT /C 10 Tf 20 300 Td <4E004E01> Tj /F 11 Tf 23 0 Td (names) Tj /C 10 Tf 35 0 Td "
+      "<4E024E03> Tj ET");
+  const auto drawn = need(texts->set({.new_text = "一丁 names 丂七 men"})).rows.at(0).drawn;
+  EXPECT_EQ(drawn.back().text, U"n");
+  EXPECT_FLOAT_EQ(drawn.back().size, 11);
+  EXPECT_EQ(drawn.back().font, drawn[3].font);
+}
+
 TEST_F(EditPage, LettersMayBeTwiceAsLargeAsTheirFontSays) {
   open_with("/F 5 0 R /C << /Type /Font /Subtype /Type1 /BaseFont /Courier >>",
             "BT /F 5 Tf 20 300 Td (cab) Tj /C 10 Tf 20 0 Td (code) Tj ET",

@@ -61,23 +61,28 @@ class Replace : public ::testing::Test {
   DocumentSnapshot document;
 };
 
-TEST_F(Replace, FramedLinksHaveAFrameOnEachLine) {
-  replace(pdf::small_pdf(
-              {"<< /Type /Catalog /Pages 2 0 R >>",
-               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-               "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Annots [6 0 R] /Resources << /Font "
-               "<< /F 5 0 R >> >> >>",
-               stream("BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj "
-                      "T* (clocks were striking thirteen when a) Tj T* (man slipped in.) Tj ET"),
-               "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
-               "<< /Type /Annot /Subtype /Link /Rect [131 298 193 308] /Border [0 0 1] /A << /S "
-               "/URI /URI (https://example.org) >> >>"}),
-          "It was", "It now was");
-  const auto links = need(engine.page_links(document.document, uint32_t{0}).wait());
-  ASSERT_EQ(links.size(), 2u);
-  for (const PageLink& link : links) {
-    EXPECT_LT(link.box.height, 14);
-    EXPECT_EQ(link.uri, "https://example.org");
+TEST_F(Replace, LinksHaveAnAreaOnEachLine) {
+  for (const int frame : {0, 1}) {
+    replace(
+        pdf::small_pdf(
+            {"<< /Type /Catalog /Pages 2 0 R >>",
+             "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+             "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Annots [6 0 R] /Resources << /Font "
+             "<< /F 5 0 R >> >> >>",
+             stream("BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj "
+                    "T* (clocks were striking thirteen when a) Tj T* (man slipped in.) Tj ET"),
+             "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+             fmt::format(
+                 "<< /Type /Annot /Subtype /Link /Rect [131 298 193 308] /Border [0 0 {}] /A << /S "
+                 "/URI /URI (https://example.org) >> >>",
+                 frame)}),
+        "It was", "It now was");
+    const auto links = need(engine.page_links(document.document, uint32_t{0}).wait());
+    ASSERT_EQ(links.size(), 2u);
+    for (const PageLink& link : links) {
+      EXPECT_LT(link.box.height, 14);
+      EXPECT_EQ(link.uri, "https://example.org");
+    }
   }
 }
 

@@ -34,6 +34,14 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
       "BT /F 10 Tf 12 TL 20 300 Td 4.525 Tw (the clocks were striking thirteen or four-) Tj T* "
       "4.711 Tw (teen. It was a bright cold day, and all) Tj T* 0 Tw (how more.) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
+  // So do quotation marks, where the paragraph above tells of the column.
+  open(
+      "BT /F 10 Tf 12 TL 30 300 Td 0.37 Tw (It was a bright cold day in April, and) Tj T* 0.49 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 0.37 Tw (was a bright cold It day in April, "
+      "and) Tj T* 0 Tw (slipped in.) Tj -10 -20 Td -0.07 Tw (It was a bright cold day in April, "
+      "and all) Tj T* 2.384 Tw (the clocks were striking thirteen. He\\224) Tj T* 0 Tw (slipped in "
+      "there.) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).alignment, Alignment::Justify);
   // What is drawn above is as wide as the column.
   for (const auto& [right, alignment] :
        {std::pair{"192.43", Alignment::Justify}, {"230", Alignment::Left}}) {
@@ -245,6 +253,15 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   text = texts->texts()[0].text;
   text.replace(text.find(" where"), 6, "");
   EXPECT_EQ(places(texts->texts()[0].text, text), "20 is 37 an 58 old 81 town, 114 open-");
+}
+
+TEST_F(EditPage, AddressesStayWholeAroundATilde) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (The clocks of the old house, and all of the garden) Tj T* "
+      "(http://a.org/ \\230 clocks/old.pdf) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.replace(text.find(" and all of the"), 15, "");
+  EXPECT_EQ(rows({.new_text = text}).at(0), "20 100 The clocks of the old house, garden ");
 }
 
 TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
@@ -472,6 +489,14 @@ TEST_F(EditPage, WordsKeepThePlaceThatTheirLineGivesThem) {
   // The wide gap behind a colon is no other's.
   open("BT /F 10 Tf 20 300 Td [(Trees:) -450 (old)] TJ ET");
   EXPECT_EQ(places("Trees: old", "All the trees"), "20 All 34 the 51 trees");
+  // Nor is the one behind a bullet.
+  open("BT /F 10 Tf 20 300 Td [(\\225) -420 (Trees:) -560 (old so)] TJ ET");
+  EXPECT_THAT(places("• Trees: old so", "• Trees: old or so"),
+              ::testing::EndsWith("62 old 78 or 89 so"));
+  // Nor are those between spread letters.
+  open("BT /F 10 Tf 20 300 Td [(boolean)-700(r)-150(e)-150(q)-150(u)-150(i)-150(r)-150(e)] TJ ET");
+  EXPECT_THAT(places(texts->texts()[0].text, "boolean start" + texts->texts()[0].text.substr(7)),
+              ::testing::StartsWith("20 boolean 58 start"));
   open("BT /F 10 Tf 20 300 Td (Trees..............17) Tj ET");
   EXPECT_EQ(places("Trees .............. 17", "All Trees .............. 17"),
             "20 All 34 Trees........ 84 17");
@@ -602,6 +627,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
   for (const auto& [first, second, text] :
        {std::array{"It was said at http://example.org/the-", "clocks, on a cold day in April",
                    "http://example.org/the-clocks"},
+        std::array{"At http://a.org/clocks it said http://a.org/clo-", "cks, on a cold day there",
+                   "http://a.org/clocks,"},
         std::array{"It was said at http://www.", "Clocks.org/april, on a cold day there",
                    "http://www.Clocks.org/april"},
         std::array{"It was said at http://example.org/-", "clocks/cold-days, where it is bright",
@@ -624,6 +651,26 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "all end-users"},
         std::array{"It was a bright cold day from the bottom-",
                    "right corner to the striking clocks", "bottom-right"},
+        std::array{"It was set to default=13 there, and de-", "fault=4 it was in April",
+                   "default=4"},
+        std::array{"It was in day_1.0.deb, where the cold da-", "y_1.0.deb is, in April",
+                   "cold day_1.0.deb"},
+        std::array{"It was a part of the day, or part_of_clo-", "ck_par-, which tells a clock",
+                   "part_of_clock_par"},
+        std::array{"It was a bright cold day, and the floating-", "point clocks were striking",
+                   "floating-point"},
+        std::array{"Re clocks, the main ones in April, re-", "main bright and cold, as they were",
+                   " remain "},
+        std::array{"It was a cold day in April of cold Re-", "search,1 and the clocks were there",
+                   " Research,1 "},
+        std::array{"It was a cold day WITHOUT MERCHANTABIL-", "ITY, AND THE CLOCKS WERE STRIKING",
+                   "MERCHANTABILITY"},
+        std::array{"It was a bright cold day for the open-", "source clocks, striking thirteen",
+                   "open-source"},
+        std::array{"It was a bright cold day, and on the y-", "axis there are clocks of all kinds",
+                   " y-axis "},
+        std::array{"It was a bright cold day with all the func-",
+                   "tions1 of the clocks in the garden", " functions1 "},
         std::array{"Es war ein heller Tag im Profil, die Profil-",
                    "erstellung aber schlug dreizehn", "Profilerstellung"},
         std::array{"It was a bright cold day for the house /a/",
@@ -1201,6 +1248,31 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "70 303 m 70 340 130 340 130 303 c 130 266 70 266 70 303 c S "
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 0 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
+      {"on a disc, right above lines that begin where it does",
+       "1 g 124 303 m 124 307.4 120.4 311 116 311 c 111.6 311 108 307.4 108 303 c 108 298.6 111.6 "
+       "295 116 295 c 120.4 295 124 298.6 124 303 c B 0 g BT /F 10 Tf 113.22 300 Td (5) Tj 0 -16 "
+       "Td (5 and more of it) Tj 0 -12 Td (another text) Tj 0 -12 Td (5 and) Tj ET",
+       "5", Alignment::Center},
+      {"two names in the middle, of which the first begins with a letter and a stop",
+       "BT /F 10 Tf 103.875 300 Td (W. D. Smith, Garden) Tj 7.505 -12 Td (R. House, Clocks) Tj ET",
+       "W. D. Smith, Garden\nR. House, Clocks", Alignment::Center},
+      {"below a mark that is as short as a dot, and hardly in its middle",
+       "0.4 w 20 312 m 150 312 l S 60 312 m 60 313 l S 100 312 m 100 313 l S BT /F 10 Tf 47.2 300 "
+       "Td (1000) Tj 40 0 Td (2000) Tj 0 -40 Td (2000 and more of it) Tj ET",
+       "2000", Alignment::Center},
+      {"below the right end of a rule, a little in",
+       "BT /F 12 Tf 20 333 Td (The old fonts) Tj /F 10 Tf 127.73 -20 Td (User Guide) Tj ET 20 328 "
+       "m "
+       "200 328 l S",
+       "User Guide", Alignment::Right},
+      {"a line of a form, to be filled in",
+       "BT /M 10 Tf 80 324 Td (__________) Tj -60 -12 Td (Country: ___________) Tj 0 -12 Td "
+       "(Signature: _________) Tj 0 -12 Td (Date: ______________) Tj ET",
+       "Date: ______________", Alignment::Left},
+      {"a program that goes on behind its prompt, and ends where the line above does",
+       "BT /M 10 Tf 20 300 Td (> plot\\(one, two, three, four, five,) Tj 0 -12 Td (+) Tj 54 0 Td "
+       "(six = 1, seven = 2, eight\\)) Tj ET",
+       "six = 1, seven = 2, eight)", Alignment::Left},
       {"lines of nearly one length that end at one place",
        "BT /F 10 Tf 158.305 300 Td (individual) Tj 1.109 -12 Td (unit zone) Tj 2.788 -12 Td "
        "(modules) Tj ET",
@@ -1467,6 +1539,47 @@ TEST_F(EditPage, TitlesInTheMiddleMayHaveANumber) {
       "-28 Td (their gardens) Tj ET");
   ASSERT_EQ(texts->texts().size(), 1u);
   EXPECT_EQ(texts->texts()[0].alignment, Alignment::Center);
+}
+
+TEST_F(EditPage, WhatHasRoomIsChanged) {
+  const struct {
+    std::string_view what, content, old, fresh;
+  } cases[] = {
+      {"two lines of the text end where it does, whatever stands below",
+       "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* (It was "
+       "a bright cold day in April, and) Tj T* 0 Tw (slipped in.) Tj 0 -24 Td (The house, 7) Tj T* "
+       "(The house, 7) Tj T* (The house, 7) Tj T* (The house, 7) Tj T* (The house, 7) Tj T* (The "
+       "house, 7) Tj ET",
+       "and It", "all It"},
+      {"a reference has no columns, although others end there",
+       "BT /F 10 Tf 20 300 Td ([2]) Tj 16 0 Td (A. B. Bee and C. D. Dee, 525, 36.) Tj 105.62 -40 "
+       "Td (of 12 a.m.) Tj ET",
+       "36.", "536."},
+      {"a sign over a letter in front of the new word stays there",
+       "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.49 Tw "
+       "(the clocks were striking thirteen. He) Tj T* 0 Tw (slipped in.) Tj /F 5 Tf 33 30 Td (x) "
+       "Tj ET",
+       "cold day", "cold month,"},
+      {"the frame of the row above reaches into the old text, too",
+       "q 200 0 0 20 10 305.5 cm /Im Do Q q 200 0 0 15.5 10 290 cm /Im Do Q BT /F 10 Tf 20 300 "
+       "Td (registered) Tj ET",
+       "registered", "uid"},
+      {"the raised number of the next note is no exponent of this one",
+       "BT /F 10 Tf 10 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 0 Tw "
+       "(the clocks were striking thirteen.) Tj /F 6 Tf 1 -6.4 Td (2) Tj /F 10 Tf 3.6 -3.6 Td "
+       "(He slipped in by the door of the house) Tj ET",
+       "day", "winter day"},
+  };
+  for (const auto& it : cases) {
+    open(it.content);
+    std::string text;
+    size_t number = 0;
+    for (size_t i = 0; i < texts->texts().size(); ++i)
+      if (texts->texts()[i].text.contains(it.old)) text = texts->texts()[number = i].text;
+    ASSERT_FALSE(text.empty()) << it.what;
+    text.replace(text.find(it.old), it.old.size(), it.fresh);
+    EXPECT_TRUE(texts->set({.text = number, .new_text = text})) << it.what;
+  }
 }
 
 }  // namespace

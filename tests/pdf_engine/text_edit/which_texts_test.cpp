@@ -5,6 +5,26 @@
 namespace pdf_editor::text_edit {
 namespace {
 
+TEST_F(EditPage, WordsBelowAFieldAreNotThoseOnTopOfIt) {
+  const std::string old = "BT /F 10 Tf 20 300 Td (costs 100 euro) Tj ET ",
+                    on_top = " 45 297 17.5 11 re f 0 g BT /F 10 Tf 45.6 300 Td (999) Tj ET";
+  open(old + "1 g" + on_top);
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[0].text, "costs 999 euro");
+  EXPECT_EQ(texts->texts()[1].lock, EditablePage::Text::Lock::Hidden);
+  // Words that move on to the field are seen there.
+  EXPECT_EQ(apply(ChangeText{key(), "costs 999 euro", {.new_text = "It costs 999 euro"}}), "");
+  // The same letters above and below.
+  open(old + "1 g 18 297 90 11 re f 0 g BT /F 10 Tf 20 300 Td (costs 200 euro) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).text, "costs 200 euro");
+  // A bar at the side that leaves some letters.
+  open(old + "1 g 10 297 25 11 re f");
+  EXPECT_EQ(texts->texts().at(0).text, "costs 100 euro");
+  // A marker that is seen through.
+  open(old + "q /P gs 1 1 0 rg 18 297 90 11 re f Q");
+  EXPECT_EQ(texts->texts().at(0).lock, EditablePage::Text::Lock::None);
+}
+
 TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, as told in section) Tj T* "
@@ -12,6 +32,14 @@ TEST_F(EditPage, ANumberInASentenceBeginsNoItem) {
   EXPECT_THAT(rows({.new_text = "It was a very bright cold day, as told in section 4.11. The "
                                 "clocks were striking thirteen."}),
               ::testing::Contains(::testing::HasSubstr("section 4.11. ")));
+}
+
+TEST_F(EditPage, ANumberBehindAnAbbreviationGoesOn) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Whoever pays late owes us interest, as said in art.) Tj "
+      "T* (441-10 of the law of trade.) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text,
+            "Whoever pays late owes us interest, as said in art. 441-10 of the law of trade.");
 }
 
 TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
@@ -32,6 +60,45 @@ TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
   ASSERT_EQ(texts->texts().size(), 2u);
   EXPECT_EQ(texts->texts()[0].text.substr(0, 30), "The house is open on every day");
   EXPECT_EQ(texts->texts()[1].text.substr(0, 30), "Members pay nothing, but they ");
+}
+
+TEST_F(EditPage, ATextWrittenOverTheNextOneLeavesItWhole) {
+  open(
+      "BT /F 10 Tf 13.2 TL 20 300 Td (The house is open on every day of the week, and on) Tj "
+      "T* (Saturdays it stays open for those who come late. We) Tj "
+      "T* (have added this sentence.) Tj "
+      "1 0 0 1 20 265.8 Tm (Members pay nothing, but they bring a book each year.) Tj "
+      "T* (Guests are welcome when they ask at the door and stay) Tj T* (until the evening.) Tj "
+      "ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_TRUE(texts->texts()[0].text.ends_with("added this sentence.")) << texts->texts()[0].text;
+}
+
+TEST_F(EditPage, ATextMovedRightBelowAnotherIsNoPartOfIt) {
+  open(
+      "BT /F 10 Tf 13.2 TL 20 300 Td (Members pay nothing, but they bring a book each year.) Tj "
+      "T* (Guests are welcome when they ask at the door and stay) Tj T* (until the evening.) Tj "
+      "1 0 0 1 20 263.4 Tm (With kind regards) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
+}
+
+TEST_F(EditPage, StretchedLinesStayWholeBesideAnotherColumn) {
+  open(
+      "BT /F 10 Tf 12 TL 6.4 Tw 20 300 Td (The yearly rent is now x) Tj "
+      "0 Tw T* (for rooms and 210 for their heat,) Tj 6.4 Tw T* (The rent yearly is now x) Tj "
+      "0 Tw T* (as long as nobody has asked for) Tj T* (more than that.) Tj "
+      "3 Tw 1 0 0 1 190 300 Tm (No one is to pay) Tj T* (more than that, or) Tj "
+      "T* (less.) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
+}
+
+TEST_F(EditPage, TheEndOfALetterIsNoColumn) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (Please find below what each of them costs. Please pay) Tj "
+      "T* (within a month.) Tj 1 0 0 1 20 260 Tm [(Many) -60 ( thanks,)] TJ T* (Azure Interior) Tj "
+      "ET");
+  EXPECT_THAT(rows({.text = 1, .new_text = "Many thanks,\nAzure Hardware"}),
+              ElementsAre("20 140 Many thanks,", "20 152 Azure Hardware"));
 }
 
 TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
@@ -68,6 +135,17 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
       "BT /F 10 Tf 12 TL 20 300 Td 1 Tw 0.4 Tc (Power ) Tj 2 Tc (till) Tj 0.4 Tc ( second) Tj T* "
       "0 Tw 2 Tc (rline 8 0) Tj T* 1.2 Tc (rmove 4 2) Tj T* (rmove 2 1) Tj ET");
   EXPECT_EQ(texts->texts().size(), 4u) << "a program whose words are as wide as in another font";
+}
+
+TEST_F(EditPage, EachKeyBeginsItsExplanation) {
+  open(
+      "BT /M 8 Tf 20 300 Td (C-h key) Tj /F 10 Tf 48 0 Td (tell what this key does and how) Tj /M "
+      "8 "
+      "Tf -48 -12 Td (C-h b) Tj /F 10 Tf 36 0 Td (list all of the keys that are here) Tj -36 -12 "
+      "Td (there) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text,
+            "C-h key tell what this key does and how\nC-h b list all of the keys that are here "
+            "there");
 }
 
 TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
@@ -656,6 +734,37 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 340 Td (3. Maybe somebody) Tj 0 -36 Td (The list goes on here with "
        "another number) Tj T* (4. Because it can.) Tj ET",
        "4. Because it can."},
+      {"a function with white beside it, above what it does",
+       "BT /F 8 Tf 20 300 Td (Strike the clocks \\(all, house=HOUSE\\)) Tj 18 -12 Td (All of them "
+       "strike) Tj ET",
+       "All of them strike"},
+      {"a row of names, above a sentence about them",
+       "BT /M 6 Tf 8 TL 20 340 Td (CLOCK HOUSE GARDEN RIVER MOUNTAIN MORNING WATER LETTER YELLOW) "
+       "Tj /F 6 Tf T* (These names are also in the ) Tj /M 6 Tf (HOUSE) Tj /F 6 Tf ( of the "
+       "garden.) Tj ET",
+       "These names are also in the HOUSE of the garden."},
+      {"a cell with its border close to the letters",
+       "20 298.1 200 0.5 re f BT /F 12 Tf 14 TL 30 301.2 Td (the clocks of the) Tj T* (garden were "
+       "striking) Tj ET 20 320 200 0.5 re f 20 280 200 0.5 re f",
+       "the clocks of the"},
+      {"a command, above what came of it",
+       "BT /M 6 Tf 7.2 TL 20 340 Td ($ strike -t thirteen -- -d rr -k \"CLOCKS,HOUSES\") Tj T* "
+       "(STRIKE TEST from 0.0.0.0 port 0 AF_INET to the house in the garden : demo of a long line) "
+       "Tj T* (CLOCKS=59092.65) Tj ET",
+       "$ strike -t thirteen -- -d rr -k \"CLOCKS,HOUSES\""},
+      {"two entries that begin with their names, below another one",
+       "BT 20 340 Td /M 8 Tf (purl\\(\\)) Tj /F 8 Tf ( take the clocks out of the house.) Tj /M 8 "
+       "Tf "
+       "0 -20 Td (stitch\\(\\)) Tj /F 8 Tf ( put the clocks into the garden and strike) Tj 0 -10 "
+       "Td "
+       "/M 8 Tf (knit\\(\\)) Tj /F 8 Tf ( set all of the other clocks) Tj ET",
+       "knit() set all of the other clocks"},
+      {"notes in a program",
+       "BT /F 5 Tf 1 0 0 1 20 306 Tm (string house;) Tj 1 0 0 1 70 306 Tm (// file to save the "
+       "last "
+       "one) Tj 1 0 0 1 20 300 Tm (int house;) Tj 1 0 0 1 70 300 Tm (// number of times that the "
+       "primal clock will be) Tj 1 0 0 1 70 294 Tm (// run after the end of the volume) Tj ET",
+       "// number of times that the primal clock will be\n// run after the end of the volume"},
   };
   for (const auto& it : cases) {
     open(it.content);
@@ -709,6 +818,17 @@ TEST_F(EditPage, CellsOfASheetWithoutLinesAreTextsOfTheirOwn) {
   std::vector<std::string> all;
   for (const auto& text : texts->texts()) all.push_back(text.text);
   EXPECT_THAT(all, ::testing::UnorderedElementsAreArray(cells));
+}
+
+TEST_F(EditPage, DotsOfAContentsPageMakeNoCells) {
+  std::string content = "BT /F 10 Tf 20 300 Td ";
+  for (const std::string_view word : {"mode", "house", "clock"}) {
+    content += fmt::format("(Example) Tj 41.9 0 Td ({}) Tj 58.1 0 Td ", word);
+    for (int dot = 0; dot < 6; ++dot) content += "(.) Tj 5 0 Td ";
+    content += "-130 -12 Td ";
+  }
+  open(content + "ET");
+  EXPECT_EQ(texts->texts().at(0).text, "Example mode . . . . . .");
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
@@ -820,6 +940,59 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
       "1 0 0 rg 20 298 40 10 re f 0 1 0 rg 20 286 40 10 re f 0 g BT /F 8 Tf 12 TL 64 300 Td (made "
       "in the old house of them) Tj T* (Confidential, so do not copy) Tj ET");
   EXPECT_TRUE(begins("Confidential"));
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (void strike all\\(Clock first\\)) Tj T* ({ strike it \\(first, "
+      "false\\);) Tj ET");
+  EXPECT_TRUE(begins("{ strike"));
+  // All begin anew, and the first one had room.
+  open(
+      "BT /F 10 Tf 12 TL 20 340 Td (Needs of House, Garden, Hall) Tj T* (Rooms vs. their doors "
+      "\\(e.g. those of old houses\\)) Tj T* (Gardenware, automation, and room for a Hall) Tj T* "
+      "(Reuse by downstream users \\(e.g. adding trees\\)) Tj 0 -60 Td (Reuse by users downstream "
+      "\\(e.g. adding trees\\)) Tj 0 -60 Td (Reuse downstream by users \\(e.g. adding trees\\)) Tj "
+      "ET");
+  EXPECT_TRUE(begins("Gardenware"));
+}
+
+TEST_F(EditPage, EntriesAndRemarksEndWithTheirLines) {
+  const struct {
+    std::string_view what, first, second;
+  } cases[] = {
+      {"bold terms", "/D 10 Tf (clock ) Tj /F 10 Tf (strikes thirteen in April) Tj",
+       "/D 10 Tf (gardens ) Tj /F 10 Tf (by the house) Tj"},
+      {"terms with a dash", "(clock - a thing that strikes) Tj", "(old garden - a place) Tj"},
+      {"a remark in a program", "(// get the house and the garden) Tj", "(house.garden) Tj"},
+      {"a remark behind a line of it", "(clock house; /* it strikes */) Tj",
+       "(clock garden; /* and this */) Tj"},
+      {"calls of functions",
+       "(\\(strike-all clocks at first-house now\\)) Tj T* (\\(strike-one clock of the "
+       "first-house\\)) Tj T* (\\(strike-the clocks at this house now\\)) Tj",
+       "(\\(strike-one clock\\)) Tj"},
+      {"an item above a sentence",
+       "11 0 Td (2\\) striking only the clocks of the house) Tj -11 0 Td",
+       "(The second way is better.) Tj"},
+  };
+  for (const auto& it : cases) {
+    open(fmt::format("BT /F 10 Tf 12 TL 20 300 Td {} T* {} ET", it.first, it.second));
+    for (const auto& text : texts->texts())
+      EXPECT_TRUE(text.lines == 1 || text.text.contains('\n')) << it.what << ": " << text.text;
+  }
+  // An address is none.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (//example.org/clocks. The clocks of the house) Tj T* (were all "
+      "striking thirteen.) Tj ET");
+  EXPECT_FALSE(texts->texts().at(0).text.contains('\n'));
+}
+
+TEST_F(EditPage, AParagraphGoesRoundAPicture) {
+  std::string content = "BT /F 10 Tf 12 TL 150 340 Td ";
+  for (int i = 0; i < 6; ++i) content += "(and two gardens by the house) Tj T* ";
+  content += "-130 0 Td ";
+  for (int i = 0; i < 2; ++i)
+    content += "(the water by the house and two gardens by the water of the) Tj T* ";
+  open(content + "(house.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].lines, 9u);
 }
 
 TEST_F(EditPage, EntriesWithPagesOrAddressesEndByThemselves) {
