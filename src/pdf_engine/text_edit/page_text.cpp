@@ -948,6 +948,31 @@ class Reader : public walk::Visitor {
     return drawn + right - left > most_of_it * box.width();
   }
 
+  /// Or they draw all dashes of a line at once: how long one is, and how far the next.
+  static std::optional<std::pair<double, double>> dashes_of(const walk::Path& path) {
+    constexpr double exact = 0.1;
+    constexpr size_t fewest = 4, longest_path = 500;
+    if (path.is_stroked() || path.parts.size() > longest_path) return std::nullopt;
+    std::vector<std::pair<double, double>> dashes;
+    for (const walk::PathPart& part : path.parts) {
+      const double x = part.points[0].x;
+      if (part.operation == 'c' || (part.operation == 'l' && dashes.empty())) return std::nullopt;
+      if (part.operation == 'm') dashes.emplace_back(x, x);
+      if (part.operation == 'l')
+        dashes.back() = {std::min(dashes.back().first, x), std::max(dashes.back().second, x)};
+    }
+    if (dashes.size() < fewest) return std::nullopt;
+    const double length = dashes[1].second - dashes[1].first,
+                 step = dashes[2].first - dashes[1].first;
+    if (length < exact || step < length + exact) return std::nullopt;
+    // The first and the last one may have another length.
+    for (size_t i = 2; i < dashes.size(); ++i)
+      if (std::abs(dashes[i].first - dashes[i - 1].first - step) > exact ||
+          (i + 1 < dashes.size() && std::abs(dashes[i].second - dashes[i].first - length) > exact))
+        return std::nullopt;
+    return std::pair(length, step);
+  }
+
   static std::string painting_of(const walk::Path& path) {
     const uint64_t start = path.construction.back().end, end = path.operation.span.end;
     return std::string(path.operation.stream.content.substr(start, end - start));
@@ -956,8 +981,9 @@ class Reader : public walk::Visitor {
   void remember_rule(const walk::Path& path, pdf::Rect box) {
     constexpr size_t longest_path = 6;  // a box has five parts
     const bool is_dot = !(std::max(box.width(), box.height()) > 0);
+    const auto dashes = dashes_of(path);
     if (path.clips || is_dot || page_.rules.size() == most_rules ||
-        (path.parts.size() > longest_path && !is_interrupted_line(path, box)))
+        (path.parts.size() > longest_path && !dashes && !is_interrupted_line(path, box)))
       return;
     const Operation& operation = path.operation;
     if (path.is_stroked()) {
@@ -974,6 +1000,10 @@ class Reader : public walk::Visitor {
                            operation.state.matrix,
                            box});
     page_.rules.back().clip = clip();
+    if (dashes) {
+      std::tie(page_.rules.back().dot, page_.rules.back().step) = *dashes;
+      page_.rules.back().is_one_path = true;
+    }
     const std::string& stroke = states_.back().back().stroke;
     page_.rules.back().colour =
         path.is_stroked() ? shown_colour(operation, stroke) : fill_of(operation);

@@ -131,6 +131,7 @@ struct ShownRule {
   size_t clip = SIZE_MAX;    ///< of a line: in PageText::clips
   std::string colour = {};   ///< of a line: see with_look; empty when nothing tells
   double dot = 0, step = 0;  ///< of a dotted line: how long a dot is, and how far the next one
+  bool is_one_path = false;  ///< with all of its dots
   std::vector<content::walk::PathPart> outline = {};  ///< of a ground with round corners
 };
 

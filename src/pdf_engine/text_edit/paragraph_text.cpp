@@ -892,6 +892,10 @@ std::optional<size_t> RowBuilder::word_before(const Change& change) const {
     const FontLook& font = letters_.look_of(*std::get<const ShownFont*>(look_of(i)));
     return font.generic != pdf::fonts::GenericClass::Monospace && !font.italic && !font.bold;
   };
+  // All of a heading may be a link, with a pale sign at its end.
+  if (is_plain && is_link(before) && is_link(next) && next + 1 == text_.text.size() &&
+      u_isalnum(static_cast<UChar32>(text_.text[next])) == 0)
+    return before;
   const bool goes_with_it = (is_plain && look_of(next) != look_of(before)) || is_link(next) ||
                             (is_prose(before) && !is_prose(next)) ||
                             (is_underlined(next) && !is_underlined(before));

@@ -494,7 +494,8 @@ void move_attached(const PageText& page, const SetText::Moved& moved, std::vecto
   std::string content;
   for (const pdf::Rect& box : boxes) {
     for (const pdf::Rect& part : parts_of(rule, box))
-      content += " " + rule_path(rule, part) + rule.painting;
+      content += " " + rule_path(rule, part) + (rule.is_one_path ? "" : rule.painting);
+    if (rule.is_one_path) content += rule.painting;
     // Where the old one was cut off, the new one is, too.
     for (size_t i = rule.clip; i != SIZE_MAX; i = page.clips[i].around)
       if (!page.clips[i].is_box ||
@@ -1220,17 +1221,22 @@ std::optional<double> right_of_justified(const PageModel& model, const Line& lin
   };
   std::optional<double> right;
   double nearest = around * line.size;
+  // Among ragged texts, one may be full by accident.
+  size_t full = 0, ragged = 0;
   for (const Paragraph& other : model.paragraphs) {
     const Line& last = model.lines()[other.lines.back()];
     const double distance = std::abs(last.base - line.base);
-    if (other.alignment == Alignment::Justify && other.lines.size() > 1 && other.has_edge &&
-        distance < nearest && dot(last.along, line.along) > 1 - alike &&
-        std::abs(last.size - line.size) < alike * line.size &&
-        std::abs(last.left - line.left) < indent * line.size &&
-        line.right < other.right + alike * line.size && font_of(last) == font_of(line))
+    if (other.lines.size() < 2 || dot(last.along, line.along) < 1 - alike ||
+        std::abs(last.size - line.size) > alike * line.size ||
+        std::abs(last.left - line.left) > indent * line.size || font_of(last) != font_of(line))
+      continue;
+    if (other.alignment == Alignment::Left && !other.ends_early[0]) ragged += other.lines.size();
+    if (other.alignment != Alignment::Justify || !other.has_edge) continue;
+    full += other.lines.size();
+    if (distance < nearest && line.right < other.right + alike * line.size)
       right = other.right, nearest = distance;
   }
-  return right;
+  return full > ragged ? right : std::nullopt;
 }
 
 }  // namespace

@@ -498,8 +498,9 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
   const bool has_stretched_lines = have_different_gaps(paragraph);
   const auto is_alike = [&](const Paragraph& other) {
     const Line& line = lines_[other.lines[0]];
-    if (other.alignment != Alignment::Justify || !other.has_edge || !same_frame(first, line) ||
-        std::abs(first.size - line.size) > alike * first.size ||
+    // A line by itself may end anywhere.
+    if (other.alignment != Alignment::Justify || other.lines.size() < 2 || !other.has_edge ||
+        !same_frame(first, line) || std::abs(first.size - line.size) > alike * first.size ||
         std::abs(lines_[other.lines.back()].left - lines_[paragraph.lines.back()].left) >
             indent * first.size)
       return false;
@@ -1243,21 +1244,23 @@ bool ParagraphFinder::has_room_in_column(const Line& line, double room) const {
          }) >= several;
 }
 
-/// Others that begin where this long line does end there, too, and none goes further.
+/// Others that begin where this long line does, or a little before, end there, too, and none goes
+/// further.
 bool ParagraphFinder::fills_column_around(const Line& line) const {
-  constexpr double around = 30, shortest = 25, exact = 0.25;
-  constexpr int several = 2;
+  constexpr double around = 30, shortest = 25, exact = 0.25, indent = 6, ragged = 1.5;
+  constexpr int several = 2, many = 4;
   if (line.right - line.left < shortest * line.size) return false;
-  int alike = 0;
+  int alike = 0, nearly = 0;
   for (const size_t i : near(line.base, line.base, around * line.size)) {
     const Line& other = lines_[i];
-    if (&other == &line || !same_frame(line, other) ||
-        std::abs(other.left - line.left) > exact * line.size)
+    if (&other == &line || !same_frame(line, other) || other.left > line.left + exact * line.size ||
+        other.left < line.left - indent * line.size)
       continue;
     if (other.right > line.right + exact * line.size) return false;
     alike += other.right > line.right - exact * line.size;
+    nearly += other.right > line.right - ragged * line.size;
   }
-  return alike >= several;
+  return alike >= several || nearly >= many;
 }
 
 /// All lines that go on reach the edge: this one ends with its sentence, though the next word is

@@ -200,5 +200,23 @@ TEST_F(EditPage, AnotherFamilyOfThePageKeepsTheStyle) {
   }
 }
 
+TEST_F(EditPage, NewWordsOfALinkLookLikeThoseBeforeASign) {
+  document = need(engine
+                      .open_bytes(pdf::small_pdf(
+                          {"<< /Type /Catalog /Pages 2 0 R >>",
+                           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+                           "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Annots [6 0 R] "
+                           "/Resources << /Font << "
+                           "/F 5 0 R >> >> >>",
+                           stream("BT /F 10 Tf 20 300 Td (Clocks ) Tj 0.5 g (#) Tj ET"),
+                           "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+                           "<< /Type /Annot /Subtype /Link /Rect [19 298 63 310] >>"}))
+                      .wait());
+  read();
+  const auto drawn = need(texts->set({.new_text = "Clocks, mills #"})).rows.at(0).drawn;
+  EXPECT_EQ(drawn.at(9).colour, Colour());
+  EXPECT_NE(drawn.back().colour, Colour());
+}
+
 }  // namespace
 }  // namespace pdf_editor::text_edit

@@ -787,6 +787,15 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_GT(texts->model().page.rules[0].box.left, 65);
   EXPECT_EQ(texts->model().page.rules[0].step, 2);
 
+  // Dashed, all at once.
+  std::string dashes;
+  for (int x = 20; x < 64; x += 10) dashes += fmt::format("{} 298 5 0.5 re ", x);
+  open("BT /F 10 Tf 20 300 Td (Look here) Tj ET " + dashes + "f");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Please look here"}}), "");
+  ASSERT_EQ(texts->model().page.rules.size(), 1u);
+  EXPECT_NEAR(texts->model().page.rules[0].box.right, 97, 2);
+  EXPECT_EQ(texts->model().page.rules[0].step, 10);
+
   // Over the end of a row, in two pieces that meet when the words do.
   open(
       "BT /M 10 Tf 12 TL 20 300 Td (It was a cold day in April, and) Tj T* (the clocks were "

@@ -224,6 +224,20 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(retrieve_secret_finish) Tj T* (retrieve_secret_sync) Tj 120 57.8 Td (Get the date of it) "
        "Tj 0 -25 Td (The return value is the) Tj 0 -16 Td (number of all) Tj ET",
        "get_modified"},
+      {"two sentences with an indent, the first of which fills its line",
+       "BT /F 8 Tf 10 TL 20 340 Td (Some words of a text that goes up to its edge, which is near "
+       "here, "
+       "as all) Tj T* (all the others tell, or nearly so, as ragged lines of a text can do it now, "
+       "or) "
+       "Tj T* (wherever the next word has no room at the end of one of its lines, and so) Tj T* "
+       "(then "
+       "go on below as this one does it here, which ends where others do it) Tj T* (and as long.) "
+       "Tj "
+       "15 -20 Td (The next one has an indent, and it ends in a full line at that very place.) Tj "
+       "0 "
+       "-10 Td (This is another sentence of it.) Tj ET",
+       "The next one has an indent, and it ends in a full line at that very place. This is another "
+       "sentence of it."},
       {"a folder at the end of a sentence",
        "BT /F 10 Tf 12 TL 20 300 Td (All of the houses have a garden, and all of them are) Tj T* "
        "(in "
