@@ -515,7 +515,9 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
                                  !is_side_of_frame(content::bounds(turn, box), page, turn)) &&
                                 !is_top_of_table(content::bounds(turn, box), page, line)))) {
         const bool is_known = std::ranges::any_of(all, [&](const Attached& known) {
-          return !is_link && known.index == index && known.kind != Attached::Kind::Link;
+          return !is_link && known.kind != Attached::Kind::Link &&
+                 (known.index == index ||
+                  std::ranges::find(known.pieces, index) != known.pieces.end());
         });
         if (is_known) return;
         found->index = index;

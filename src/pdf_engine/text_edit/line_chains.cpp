@@ -484,13 +484,16 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
     const bool is_longer =
         rule.right >
         upper.right + (rule.left < upper.left - 0.2 * upper.size ? 0.2 : 3) * upper.size;
+    // Entries of a menu that are far apart have a line each, lower than words are underlined.
+    constexpr double far_apart = 2;
+    const bool is_in_menu = gap > far_apart * upper.size;
     // The border of a cell may be close to the letters above it.
     const bool is_border = rule.left < std::min(upper.left, lower.left) - 0.3 * upper.size &&
                            rule.right > std::max(upper.right, lower.right) + upper.size;
     return rule.height() <= rule.width() && middle > lower.base + 0.5 * upper.size &&
-           middle < upper.base - (is_border   ? 0.15
-                                  : is_longer ? 0.25
-                                              : 0.45) *
+           middle < upper.base - (is_border                 ? 0.15
+                                  : is_longer || is_in_menu ? 0.25
+                                                            : 0.45) *
                                      upper.size &&
            rule.right > std::max(upper.left, lower.left) &&
            rule.left < std::min(upper.right, lower.right);

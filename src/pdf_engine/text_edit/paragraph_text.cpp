@@ -887,6 +887,15 @@ std::optional<size_t> RowBuilder::word_before(const Change& change) const {
   const bool has_its_script = letter != change.text.npos && change.text[letter] < first_square &&
                               text_.text[before] < first_square && text_.text[next] >= first_square;
   if (has_its_script && !is_link(before)) return before;
+  // The page number behind a title has its own look.
+  constexpr std::u32string_view digits = U"0123456789";
+  const Line& line = line_of(next);
+  if (text_.text.find_first_not_of(digits, next) == text_.text.npos && &line_of(before) == &line &&
+      u_isalpha(static_cast<UChar32>(text_.text[before])) != 0 &&
+      left_of(page_, line, text_.sources[next].glyph) -
+              right_of(page_, line, text_.sources[before].glyph) >
+          line.size)
+    return before;
   // Whatever else stands in the text, a name in typewriter, slanted or bold letters begins anew.
   const auto is_prose = [&](size_t i) {
     const FontLook& font = letters_.look_of(*std::get<const ShownFont*>(look_of(i)));
@@ -1005,9 +1014,13 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   if (!follows_word && !meets_leader && change.start < sources.size() &&
       sources[change.start].glyph != nothing) {
     if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
-    if (size_t before = change.start; stands_for_itself(before))
+    if (size_t before = change.start; stands_for_itself(before)) {
       while (before-- > 0 && sources[before].line == sources[change.start].line)
         if (is_letter(before)) return anchor(body_letter(before), true);
+      // Or like those behind it: "{one, two}@example.org", in brackets of another font.
+      for (size_t i = change.start; i < sources.size() && text_.text[i] != U' '; ++i)
+        if (is_letter(i) && look_of(i) == usual_look()) return anchor(i, false);
+    }
     return anchor(change.start, false);
   }
   for (size_t i = before_leader(change.start); i-- > 0;) {

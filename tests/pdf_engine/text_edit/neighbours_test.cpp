@@ -807,6 +807,13 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   ASSERT_EQ(joined.size(), 2u);
   EXPECT_NEAR(joined[0].box.right, joined[1].box.left, 0.1);
 
+  // In pieces, the last of which is right above a letter of the next row.
+  open(
+      "BT /M 10 Tf 12 TL 20 300 Td (cube\\(d\\) and all of the clocks) Tj T* (of the old house) Tj "
+      "ET 20 298.5 m 44 298.5 l S 50 298.5 m 56 298.5 l S");
+  const std::string cube = texts->texts().at(0).text;
+  EXPECT_EQ(apply(ChangeText{key(), cube, {.new_text = "Now " + cube}}), "");
+
   // Two letters have a line each.
   open("BT /F 10 Tf 20 300 Td (Look x, y) Tj ET 44.5 298 m 49.4 298 l S 55 298 m 60 298 l S");
   EXPECT_EQ(apply(ChangeText{key(), "Look x, y", {.new_text = "Please look x, y"}}), "");

@@ -110,11 +110,21 @@ TEST_F(EditPage, NewWordsLookLikeTheTextAndNotLikeTheNextWord) {
   }
 }
 
+TEST_F(EditPage, NewWordsOfATitleDoNotLookLikeItsPageNumber) {
+  open("BT /M 10 Tf 20 300 Td (The) Tj /F 10 Tf 30 0 Td (1234) Tj ET");
+  const auto row = need(texts->set({.new_text = "The day 1234"})).rows.at(0);
+  const auto letter = std::ranges::find(row.letters, 4u, [](auto& it) { return it.start; });
+  ASSERT_NE(letter, row.letters.end());
+  EXPECT_EQ(row.drawn[static_cast<size_t>(letter - row.letters.begin())].look.generic,
+            GenericClass::Monospace);
+}
+
 TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
   for (const auto& [content, after] :
        {std::pair("BT /M 10 Tf 20 300 Td (PDF) Tj /C 10 Tf 20 0 Td <4E004E01> Tj ET",
                   "PDF 一丁 file"),
         std::pair("BT /F 10 Tf 20 300 Td (\\225) Tj /M 10 Tf 10 0 Td (name) Tj ET", "to name"),
+        std::pair("BT /F 10 Tf 20 300 Td ({) Tj /M 10 Tf 4 0 Td (one,two) Tj ET", "to {one,two"),
         // This sign is a letter, and TeX's bullet.
         std::pair("BT /F 10 Tf 20 300 Td (\\210) Tj /M 10 Tf 10 0 Td (name) Tj ET", "to name")}) {
     open(content);

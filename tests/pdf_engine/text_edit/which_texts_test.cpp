@@ -569,6 +569,13 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "T* (old-house in it and in the garden.) Tj ET",
        "It was a bright cold day, and --all was on, and so was --old-house in it and in the "
        "garden."},
+      {"an entry of a menu, each with a line below it",
+       "BT /F 10 Tf 22 TL 20 340 Td (Free Tools) Tj T* (Icon API) Tj T* (vectormaker) Tj T* (Font "
+       "Repo) Tj 100 59 Td (Free Tools and) Tj T* (Icon API and) Tj T* (vectormaker and) Tj T* "
+       "(Font Repo and) Tj 80 66 Td (Free Tools of) Tj T* (Icon API of) Tj T* (vectormaker of) Tj "
+       "T* (Font Repo of) Tj ET 20 336.5 47 .7 re f 20 314.5 40 .7 re f 20 292.5 56 .7 re f 20 "
+       "270.5 46 .7 re f",
+       "Icon API"},
       {"a title with a tab in it, and one line below both words",
        "20 298 m 108.35 298 l S BT /F 10 Tf 20 300 Td (Houses) Tj 50 0 Td (Gardens) Tj ET",
        "Houses Gardens"},
