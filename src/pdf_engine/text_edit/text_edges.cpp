@@ -1575,6 +1575,9 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
   };
   if (is_vague && is_file(line.text) && is_file(next.text)) return true;
+  // "user_id" above "name", in a table of a diagram.
+  if (is_vague && is_file(line.text) && line.text.contains(U'_') && !next.text.contains(U' '))
+    return true;
   // "Number all[]," above "Number rest);", whatever their font is.
   if (is_vague && has_signs_of_code(line) && next.text.ends_with(U';')) return true;
   // "void f(int x)" above "{ g(x);"
