@@ -302,9 +302,10 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     const bool ends_in_capital =
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;
     constexpr size_t shortest = 4;
-    // But "com-" and "pile-time" has only one.
+    // But "com-" and "pile-time" has only one, as "comput-" and "ing-intensive" has.
     const bool begins_compound =
-        second.find(U'-') != second.npos && (first.size() >= shortest || known->contains(first));
+        second.find(U'-') != second.npos && (first.size() >= shortest || known->contains(first)) &&
+        !second.starts_with(U"ing-") && !is_one_word(first, second.substr(0, second.find(U'-')));
     // But "Computer-Werk-" and "zeuge" too.
     if (const size_t hyphen = first.rfind(U'-'); hyphen != first.npos && !ends_in_capital) {
       const std::u32string part = first.substr(hyphen + 1);
@@ -326,6 +327,17 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     // "excitation-" and "contraction", where "excitation-transcription" stands as well.
     if (first.size() > shortest && known->contains(first + U'-')) return true;
     if (is_one_word(first, second)) return false;
+    // "modern Linux-" and "distributions": a name in a sentence, and a word that stands elsewhere.
+    const std::u32string_view before(line.text.data(), line.text.size() - name.size());
+    if (known->contains(U"the") && first.size() >= shortest && second.size() >= shortest_noun &&
+        u_isUUppercase(static_cast<UChar32>(name.front())) != 0 && before.size() > 1 &&
+        u_isULowercase(static_cast<UChar32>(before[before.size() - 2])) != 0 &&
+        known->contains(first)) {
+      if (!more) more = words_of_more_pages();
+      if (is_known(second) ||
+          (second.ends_with(U's') && is_known(second.substr(0, second.size() - 1))))
+        return told_by(*more).value_or(true);
+    }
     // Programs that leave the ends of lines ragged seldom divide words, nor do many others.
     if (is_ragged && first == U"non" && known->contains(second)) return true;
     if (!divides_words()) {

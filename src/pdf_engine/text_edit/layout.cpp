@@ -118,6 +118,7 @@ class Flow {
     std::bitset<64> tight = {};  ///< those that take a word more than others would
     std::bitset<64> whole = {};  ///< those that divide no word at their ends
     bool still_front = false;    ///< words in front of new ones, even if the gaps behind differ
+    size_t squeezed = nothing;   ///< a row with gaps a little narrower than any
   };
   Flow(std::vector<Row>& rows, const Setting& setting, const Room& room, Way way)
       : rows_(rows), setting_(setting), room_(room), way_(way), blank_(setting.blank) {
@@ -1102,6 +1103,12 @@ class Flow {
     return std::clamp(tightest_, narrowest * blank_, least * blank_);
   }
 
+  /// A letter more makes hardly a difference, even where the line was full of words.
+  double squeezed_gap() const {
+    constexpr double narrowest = 0.72, narrower = 0.87, legible = 0.18;
+    return std::max(narrower * std::min(tightest_, narrowest * blank_), legible * setting_.size);
+  }
+
   /// How many words of the part fit into `width`, if the gaps may shrink.
   size_t count_fitting(const Row& row, const Part& part, double width, bool is_tight) const {
     double words = 0, gaps = 0, narrowest = 0;  // `gaps` that are no thinner than others
@@ -1127,8 +1134,10 @@ class Flow {
       constexpr std::u32string_view stops = U"、。，．！？";
       const std::u32string& text = row.words[i].text;
       const double over = !text.empty() && stops.contains(text.back()) ? row.hangs : 0;
-      const double blanks =
-          std::min(gaps, static_cast<double>(count) * tightest_gap(is_tight ? INFINITY : loose));
+      const double tightest = std::cmp_equal(&row - rows_.data(), way_.squeezed)
+                                  ? squeezed_gap()
+                                  : tightest_gap(is_tight ? INFINITY : loose);
+      const double blanks = std::min(gaps, static_cast<double>(count) * tightest);
       if (words + narrowest + blanks > width + over + 0.08 * setting_.size) {
         while (i > part.first && are_one(row.words[i - 1], row.words[i])) --i;
         return i == part.first && setting_.anew ? 1 : i - part.first;
@@ -1584,10 +1593,11 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     // A formula in front of the new words has to stay.
     for (const bool pulls : {true, false})
       all.push_back({.least_gap = narrow, .margin = margin, .pulls = pulls, .still_front = true});
-    // Words that nearly touch leave the last one to the next row.
     const auto edited = std::ranges::find(rows, true, &Row::edited);
-    if (const auto number = static_cast<size_t>(edited - rows.begin());
-        number + 1 < rows.size() && !is_divided_at_end(*edited))
+    const auto number = static_cast<size_t>(edited - rows.begin());
+    all.push_back({.least_gap = narrow, .margin = margin, .pulls = false, .squeezed = number});
+    // Words that nearly touch leave the last one to the next row.
+    if (number + 1 < rows.size() && !is_divided_at_end(*edited))
       all.push_back({.least_gap = narrow, .margin = margin, .loose = 1ull << (number % 64)});
   }
   auto try_each = [&](const std::vector<Flow::Way>& ways,
@@ -1652,7 +1662,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     if (setting.is_in_stack && grow_each(rows, dropped, setting, pass_margin)) return {};
     Setting at_right = setting;
     at_right.alignment = Alignment::Right;
-    if (grow_each(rows, dropped, at_right, stay_in_margin)) return {};
+    if (!setting.is_in_stack && grow_each(rows, dropped, at_right, stay_in_margin)) return {};
   }
   // One by itself grows to the right rather than that its words come too close.
   if (setting.alignment == Alignment::Right && setting.lines == 1 && rows.size() == 1 &&

@@ -964,7 +964,12 @@ bool ParagraphFinder::are_explanations(const Paragraph& paragraph) const {
   if (paragraph.lines.size() < 2) return false;
   // Of two, the first has to be a formula, or their labels are names in a font of their own.
   const bool is_pair = paragraph.lines.size() < fewest && !is_formula(paragraph.lines[0]);
-  const bool has_rows = is_pair && begins_more_rows(paragraph);
+  const Line &first = lines_[paragraph.lines[0]], &second = lines_[paragraph.lines[1]];
+  constexpr double apart = 1.55;  // items of lists are
+  constexpr std::u32string_view closing = U".:;!?)";
+  const bool are_apart =
+      first.base - second.base > apart * first.size && closing.contains(first.text.back());
+  const bool has_rows = is_pair && (are_apart || begins_more_rows(paragraph));
   if (is_pair && !has_rows &&
       !u_isUUppercase(static_cast<UChar32>(lines_[paragraph.lines[1]].text[0])))
     return false;

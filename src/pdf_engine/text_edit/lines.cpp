@@ -865,13 +865,16 @@ class Finder {
     if (has_rule_between(direction, last, piece, size)) return false;
     if (gap < 0.6 * size) return true;
     // A cell that became longer stands nearer to the next one than it did. Of a line that grew to
-    // the right, only some words are noted.
-    const auto grew_in_place = [&](size_t glyph) {
-      const std::string& noted = page_.shown[page_.glyphs[glyph].shown].alignment;
-      return noted == "Center" || noted == "Right";
+    // the right, only the words from the change to its end are noted.
+    const auto noted = [&](size_t glyph) -> const std::string& {
+      return page_.shown[page_.glyphs[glyph].shown].alignment;
     };
-    if (gap > 0.7 * size &&
-        grew_in_place(last.glyphs.back()) != grew_in_place(piece.glyphs.front()))
+    const auto grew_in_place = [&](size_t glyph) {
+      return noted(glyph) == "Center" || noted(glyph) == "Right";
+    };
+    const size_t before = last.glyphs.back(), next = piece.glyphs.front();
+    if (gap > 0.7 * size && (grew_in_place(before) != grew_in_place(next) ||
+                             (noted(before) == "Start" && noted(next).empty())))
       return false;
     if (gap > 0.85 * size && are_labels(last, piece)) return false;
     if (is_dot(last) || is_dot(piece)) return gap < 4 * size;

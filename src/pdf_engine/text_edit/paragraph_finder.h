@@ -210,6 +210,7 @@ class ParagraphFinder {
   void justify_like_others(Paragraph& paragraph, const std::vector<Paragraph>& all) const;
   bool is_inside_column(const Line& line, double right) const;
   bool begins_anew(const Line& line, const Line& next, const Paragraph& paragraph) const;
+  bool has_typed_columns(const Line& line) const;
   bool begins_code(const Paragraph& paragraph, size_t i) const;
   static bool is_imprint(std::u32string_view text);
   bool is_code_line(const Line& line, const Line& next, const Paragraph& paragraph) const;

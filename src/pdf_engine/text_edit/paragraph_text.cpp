@@ -1555,6 +1555,14 @@ double RowBuilder::usual_gap(bool joined) const {
 std::vector<double> RowBuilder::gaps_around(size_t glyph) const {
   constexpr size_t around = 4, fewest = 3;
   const ShownText& shown = page_.shown[page_.glyphs[glyph].shown];
+  // Web pages divide a font into several when they draw its letters themselves.
+  const auto is_like = [&](size_t number) {
+    const ShownText& other = page_.shown[number];
+    constexpr auto drawn = ShownFont::Kind::Type3;
+    return other.state.font == shown.state.font ||
+           (other.state.font->kind() == drawn && shown.state.font->kind() == drawn &&
+            other.size == shown.size);
+  };
   std::vector<double> gaps;
   const size_t end = std::min(glyph + around + 1, page_.glyphs.size());
   for (size_t i = glyph - std::min(glyph, around) + 1; i < end; ++i) {
@@ -1562,9 +1570,8 @@ std::vector<double> RowBuilder::gaps_around(size_t glyph) const {
     const Place step = next.origin - letter.origin;
     const double gap = dot(shown.along, step) - letter.width;
     if (!letter.is_blank() && !next.is_blank() && gap > 0 && gap < word_gap * shown.size &&
-        step.length() - dot(shown.along, step) < 0.01 * shown.size &&
-        page_.shown[letter.shown].state.font == shown.state.font &&
-        page_.shown[next.shown].state.font == shown.state.font)
+        step.length() - dot(shown.along, step) < 0.01 * shown.size && is_like(letter.shown) &&
+        is_like(next.shown))
       gaps.push_back(gap);
   }
   return gaps.size() < fewest ? std::vector<double>() : gaps;

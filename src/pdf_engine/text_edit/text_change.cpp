@@ -1415,9 +1415,13 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
                           [&](size_t glyph) { return room.is_piece_of_bracket(glyph); }))
     return Err(EngineError(Kind::TextNotEditable));
   // The limit below "max" would not follow.
-  const bool is_formula = paragraph.is_formula || text.text.find(U'=') != text.text.npos;
-  if (is_formula && edit.move.length() == 0 && !edit.may_overlap &&
-      std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.holds(glyph); }))
+  const bool has_equals = text.text.find(U'=') != text.text.npos;
+  if (edit.move.length() == 0 && !edit.may_overlap &&
+      std::ranges::any_of(set.dropped, [&](size_t glyph) {
+        const std::u32string& letter = model.page.glyphs[glyph].text;
+        const bool is_word = !letter.empty() && is_letter(letter[0]);
+        return (has_equals || (paragraph.is_formula && is_word)) && room.holds(glyph);
+      }))
     return Err(EngineError(Kind::TextWouldMoveOthers));
   if (edit.move.length() == 0 && !edit.may_overlap && !is_empty &&
       std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.has_accent(glyph); }))

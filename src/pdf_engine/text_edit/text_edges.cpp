@@ -359,18 +359,22 @@ void ParagraphFinder::keep_on_page(Paragraph& paragraph, double left) const {
   if (column > left) paragraph.right = column;
 }
 
-/// "C-h b    What it does": the font of what stands in front of a gap that no word leaves, if the
-/// text behind it has another one.
+/// "C-h b    What it does": the font of what stands in front of a gap that no word leaves, if most
+/// of the text behind it has another one.
 const ShownFont* ParagraphFinder::font_of_term(const Line& line) const {
   constexpr double clearly = 0.7;
   const auto font_of = [&](size_t glyph) {
     return page_.shown[page_.glyphs[glyph].shown].state.font.get();
   };
   const ShownFont* font = font_of(line.glyphs[0]);
-  for (size_t i = 1; i < line.glyphs.size(); ++i)
-    if (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1]) >
+  for (size_t i = 1; i < line.glyphs.size(); ++i) {
+    if (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1]) <=
         clearly * line.size)
-      return font_of(line.glyphs[i]) == font ? nullptr : font;
+      continue;
+    const std::span text = std::span(line.glyphs).subspan(i);
+    const auto alike = static_cast<size_t>(std::ranges::count(text, font, font_of));
+    return font_of(text[0]) != font && 2 * alike < text.size() ? font : nullptr;
+  }
   return nullptr;
 }
 
@@ -719,8 +723,8 @@ std::set<size_t> ParagraphFinder::labelled_lines(const Paragraph& paragraph) con
   return found;
 }
 
-/// Most lines begin with bold words, below each other, and go on with others, as in a glossary.
-/// Full lines of prose do so by accident.
+/// Most lines begin with bold words, or with the name of a function, below each other, and go on
+/// with others, as in a glossary. Full lines of prose do so by accident.
 std::set<size_t> ParagraphFinder::bold_terms(const Paragraph& paragraph) const {
   constexpr double exact = 0.1;
   const Line& first = lines_[paragraph.lines[0]];
@@ -728,9 +732,10 @@ std::set<size_t> ParagraphFinder::bold_terms(const Paragraph& paragraph) const {
     return pdf::fonts::generic_look({.base_name = font_of(glyph)->name()}).bold;
   };
   const auto begins_with_term = [&](const Line& line) {
+    const bool is_function = line.text.substr(0, line.text.find(U' ')).ends_with(U"()");
     return std::abs(line.left - first.left) < exact * line.size &&
            font_of(line.glyphs.front()) != font_of(line.glyphs.back()) &&
-           is_bold(line.glyphs.front()) && !is_bold(line.glyphs.back());
+           ((is_bold(line.glyphs.front()) && !is_bold(line.glyphs.back())) || is_function);
   };
   std::set<size_t> found;
   if (paragraph.lines.size() < 2 || !begins_with_term(first)) return found;
@@ -1139,6 +1144,23 @@ bool ParagraphFinder::begins_anew(const Line& line, const Line& next,
   });
 }
 
+/// "from  -4.9  to  2.8": several blanks, not behind a sentence, in a font whose letters are all
+/// equally wide.
+bool ParagraphFinder::has_typed_columns(const Line& line) const {
+  constexpr double exact = 0.05;
+  constexpr std::u32string_view stops = U".:;!?,";
+  bool has_several = false;
+  for (size_t i = 1; i + 1 < line.text.size(); ++i) {
+    if (line.sources[i] != nothing || line.sources[i - 1] == nothing) continue;
+    const double end = right_of(page_, line, line.sources[i - 1]);
+    const double blanks = (left_of(page_, line, line.sources[i + 1]) - end) /
+                          (end - left_of(page_, line, line.sources[i - 1]));
+    if (std::abs(blanks - std::round(blanks)) > exact) return false;
+    has_several |= blanks > 1.5 && !stops.contains(line.text[i - 1]);
+  }
+  return has_several;
+}
+
 /// Programs end their lines on purpose, however long the next one is.
 bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
   constexpr std::u32string_view signs = U"\\%#{}<@&$/|;";
@@ -1157,6 +1179,10 @@ bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
   if (upper.has_one_width && lower.has_one_width && quotes.contains(lines_[line].text[0]) &&
       lines_[above].text.back() == lines_[line].text[0] &&
       lines_[above].text[0] == lines_[line].text[0])
+    return true;
+  // Others end there where blanks were added to fill a column.
+  if (upper.is_typewriter && upper.has_one_width && lower.has_one_width &&
+      has_typed_columns(lines_[above]) && others_end_at(lines_[above].right, paragraph) == 0)
     return true;
   // Short lines hardly tell, but their font does.
   const bool is_same = upper.is_typewriter && lower.has_one_width && lower.font == upper.font;
@@ -1590,7 +1616,8 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   const bool is_remark =
       line.text.starts_with(U"// ") || (line.text.starts_with(U"//") && line.text.size() > 2 &&
                                         u_isUUppercase(static_cast<UChar32>(line.text[2])) != 0);
-  if (line.text.ends_with(U"*/") || (is_remark && !next.text.starts_with(U"//")) ||
+  if (line.text.ends_with(U"*/") || line.text.ends_with(U" *)") || line.text.ends_with(U" {") ||
+      (is_remark && !next.text.starts_with(U"//")) ||
       (is_in_brackets(line.text) && is_in_brackets(next.text)))
     return true;
   // "name - what it is"
@@ -1600,6 +1627,13 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return dash < longest && std::ranges::count(text.substr(0, dash), U' ') < 2;
   };
   if (is_vague && begins_with_dash(line.text) && begins_with_dash(next.text)) return true;
+  // "find(name : string)" in a font of its own, and below it what that does.
+  const auto main_font = [&](const Line& it) {
+    return entries_[static_cast<size_t>(&it - lines_.data())].font;
+  };
+  if (line.text.ends_with(U')') && main_font(line) != main_font(next) &&
+      font_of(line.glyphs.back()) != font_of(next.glyphs.front()) && begins_sentence(next.text))
+    return true;
   // No item goes on further out than it began.
   constexpr double out = 0.3;
   if (is_vague && has_marker(line) && next.left < line.left - out * line.size &&
@@ -1755,7 +1789,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   // "mail: " above "web: ", or "a : b" above "c : d"
   const auto begins_with_name = [](std::u32string_view text) {
     const size_t colon = text.find(U": "), blank = text.find(U' ');
-    return (colon > 1 && colon < blank) || (blank != text.npos && colon == blank + 1);
+    return (colon > 0 && colon < blank) || (blank != text.npos && colon == blank + 1);
   };
   const bool have_labels =
       (begins_with_name(line.text) && begins_with_name(next.text)) ||

@@ -444,6 +444,23 @@ TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
   EXPECT_EQ(texts->texts().at(0).text, "cow");
 }
 
+TEST_F(EditPage, TitlesStaySpreadWhereTheirLettersAreOfTwoFonts) {
+  const std::string blocks =
+      "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] "
+      "/FirstChar 97 /LastChar 98 /Widths [600 600] /Resources << >> /Encoding << /Differences [97 "
+      "/a /b] >> /CharProcs << /a 7 0 R /b 7 0 R >> >>";
+  std::string content = "BT ";
+  for (int i = 0; i < 8; ++i)
+    content += fmt::format("/{} 20 Tf 1 0 0 1 {} 300 Tm ({}) Tj ", i % 2 ? "G" : "F", 20 + i * 13.2,
+                           i % 2 ? "b" : "a");
+  open_with("/F 5 0 R /G 6 0 R", content + "ET",
+            {blocks, blocks, stream("600 0 d0 0 0 600 700 re f")});
+  ASSERT_EQ(texts->texts().at(0).text, "abababab");
+  const auto letters =
+      need(texts->set({.new_text = "ababababow", .any_font = true})).rows.at(0).letters;
+  EXPECT_NEAR(letters.at(9).x - letters.at(8).right, 1.2, 0.1);
+}
+
 TEST_F(EditPage, NewTextsOfLettersThatTheFontLacksMustBeWished) {
   // The three letters that it has are blocks.
   open_with(

@@ -647,6 +647,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "formatting"},
         std::array{"It was a bright cold day, seen from high-", "quality clocks, striking thirteen",
                    "high-quality"},
+        std::array{"It was a bright cold day, and all were comput-",
+                   "ing-intensive clocks, striking thirteen", "computing-intensive"},
         std::array{"It was a bright cold day with a full-", "featured clock, striking thirteen",
                    "full-featured"},
         std::array{"The end-user of it said that all end-", "users know thirteen clocks there",
@@ -1566,6 +1568,12 @@ TEST_F(EditPage, WhatHasRoomIsChanged) {
        "q 200 0 0 20 10 305.5 cm /Im Do Q q 200 0 0 15.5 10 290 cm /Im Do Q BT /F 10 Tf 20 300 "
        "Td (registered) Tj ET",
        "registered", "uid"},
+      {"a letter more in a line that is full of words",
+       "BT /F 10 Tf 12 TL 20 300 Td -0.6 Tw (It was a bright cold day in April, and) Tj T* (day "
+       "was "
+       "a bright cold It in April, and) Tj T* 0 Tw (extraordinary householders there.) Tj /D 10 Tf "
+       "T* (The clocks were striking thirteen) Tj ET",
+       "cold day", "coldt day"},
       {"the raised number of the next note is no exponent of this one",
        "BT /F 10 Tf 10 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 0 Tw "
        "(the clocks were striking thirteen.) Tj /F 6 Tf 1 -6.4 Td (2) Tj /F 10 Tf 3.6 -3.6 Td "

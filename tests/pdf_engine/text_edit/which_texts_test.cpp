@@ -62,6 +62,12 @@ TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
   EXPECT_EQ(texts->texts()[1].text.substr(0, 30), "Members pay nothing, but they ");
 }
 
+TEST_F(EditPage, ACellThatGrewStaysOne) {
+  open("BT /F 10 Tf 20 300 Td (Kelt: 02) Tj 78 0 Td (Done: 27) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "Kelt: 02", {.new_text = "Amsterdam: 02"}}), "");
+  EXPECT_EQ(texts->texts().size(), 2u);
+}
+
 TEST_F(EditPage, ATextWrittenOverTheNextOneLeavesItWhole) {
   open(
       "BT /F 10 Tf 13.2 TL 20 300 Td (The house is open on every day of the week, and on) Tj "
@@ -527,6 +533,13 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Tm (// 0x40) Tj 1 0 0 1 63.2 291 Tm (the old houses of the town, and) Tj 1 0 0 1 20 282 Tm "
        "(// 0x80) Tj 1 0 0 1 63.2 282 Tm (large ones) Tj ET",
        "large ones"},
+      {"a name with a hyphen in a sentence",
+       "BT /F 10 Tf 12 TL 20 340 Td 0.300 Tw (It was a bright cold day, and the clocks were thir-) "
+       "Tj T* 1.971 Tw (teen minutes late in all of the modern Garden-) Tj T* 0.720 Tw "
+       "(distributions, and on the others, as they were of-) Tj T* 0 Tw (ten before.) Tj 0 -30 Td "
+       "(The Garden is a modern distribution.) Tj ET",
+       "It was a bright cold day, and the clocks were thirteen minutes late in all of the modern "
+       "Garden-distributions, and on the others, as they were often before."},
       {"half of a word that stands before another hyphen, too",
        "BT /F 10 Tf 12 TL 4.209 Tw 20 300 Td (All that is involved in excitation-) Tj T* 6.902 Tw "
        "(contraction, and excitation-things) Tj T* 1.1 Tw (are all of them in it, and others too) "
@@ -965,6 +978,9 @@ TEST_F(EditPage, EntriesAndRemarksEndWithTheirLines) {
   } cases[] = {
       {"bold terms", "/D 10 Tf (clock ) Tj /F 10 Tf (strikes thirteen in April) Tj",
        "/D 10 Tf (gardens ) Tj /F 10 Tf (by the house) Tj"},
+      {"functions",
+       "/M 10 Tf (strike\\(\\) ) Tj /F 10 Tf (makes all of the clocks in a house strike) Tj",
+       "/M 10 Tf (trees$set\\(\\) ) Tj /F 10 Tf (plants them in the garden) Tj"},
       {"terms with a dash", "(clock - a thing that strikes) Tj", "(old garden - a place) Tj"},
       {"a remark in a program", "(// get the house and the garden) Tj", "(house.garden) Tj"},
       {"a remark behind a line of it", "(clock house; /* it strikes */) Tj",
@@ -973,6 +989,10 @@ TEST_F(EditPage, EntriesAndRemarksEndWithTheirLines) {
        "(\\(strike-all clocks at first-house now\\)) Tj T* (\\(strike-one clock of the "
        "first-house\\)) Tj T* (\\(strike-the clocks at this house now\\)) Tj",
        "(\\(strike-one clock\\)) Tj"},
+      {"what a program writes", "/M 8 Tf (Curve for scores from  -4.935784  to  2.888259) Tj",
+       "(\\( can be plotted with plot\\(x\\) \\)) Tj"},
+      {"a remark in brackets", "(\\(* All of the house as a list *\\)) Tj", "(house of trees) Tj"},
+      {"short names", "(a: A house beside the first one) Tj", "(b: A house beside this) Tj"},
       {"an item above a sentence",
        "11 0 Td (2\\) striking only the clocks of the house) Tj -11 0 Td",
        "(The second way is better.) Tj"},
