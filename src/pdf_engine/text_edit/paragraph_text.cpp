@@ -43,6 +43,26 @@ bool goes_on_as_address(std::u32string_view line) {
   return word.find_first_of(U"./") != word.npos;
 }
 
+/// "scipy.cluster." and "hierarchy", "10.18637/jss." and "v014.i06": no sentence begins in small
+/// letters.
+bool ends_inside_name(std::u32string_view word, char32_t next) {
+  constexpr size_t shortest = 3;
+  if (!word.ends_with(U'.') || !u_islower(static_cast<UChar32>(next))) return false;
+  if (word.starts_with(U"10.") && word.find(U'/') != word.npos) return true;
+  size_t parts = 0;
+  for (size_t start = 0; start < word.size(); ++parts) {
+    const size_t end = word.find(U'.', start);
+    const std::u32string_view part = word.substr(start, end - start);
+    if (part.size() < shortest || !std::ranges::all_of(part, [](char32_t c) {
+          return u_islower(static_cast<UChar32>(c)) || u_isdigit(static_cast<UChar32>(c)) ||
+                 c == U'_';
+        }))
+      return false;
+    start = end + 1;
+  }
+  return parts > 1;
+}
+
 /// Behind "Addison-", "MAX_" and "https://" no blank was left out, nor inside of the rest of an
 /// address.
 bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
@@ -54,7 +74,8 @@ bool ends_inside_word(std::u32string_view line, std::u32string_view next_line) {
     return u_islower(static_cast<UChar32>(next)) || u_isdigit(static_cast<UChar32>(next)) ||
            (u_isUUppercase(static_cast<UChar32>(next)) &&
             ((word.back() != U'.' && word.back() != U'?') || goes_on_as_address(next_line)));
-  if (ends_file_name(word, next_line) || (word.ends_with(U':') && next_line.starts_with(U"//")))
+  if (ends_file_name(word, next_line) || ends_inside_name(word, next) ||
+      (word.ends_with(U':') && next_line.starts_with(U"//")))
     return true;
   // "--" and "main-menu", where other options stand as well: else it is a dash.
   const auto has_option = [&](std::u32string_view text) {

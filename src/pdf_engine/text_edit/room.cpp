@@ -139,6 +139,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_fraction(own);
   find_backgrounds();
   find_ground();
+  stay_on_block(own);
   find_column(own.left);
   find_borders(own);
   // However close to the letters it is, another row would be on its other side.
@@ -654,6 +655,22 @@ bool Room::is_on_colour(double x, double y) const {
       page_.covers.rbegin(), page_.covers.rend(),
       [&](const Cover& cover) { return cover.after <= text && cover.lies_over(at); });
   return ground != page_.covers.rend() && !ground->white;
+}
+
+/// Text on a block of colour does not grow out of it.
+void Room::stay_on_block(const pdf::Rect& own) {
+  constexpr double least = 3, most_of_page = 0.7;
+  const Line& last = lines_[paragraph_.lines.back()];
+  const size_t text = page_.glyphs[last.glyphs[0]].shown;
+  const Place middle = last.place((last.left + last.right) / 2, last.base + 0.3 * last.size);
+  const auto block = std::ranges::find_if(
+      page_.covers.rbegin(), page_.covers.rend(),
+      [&](const Cover& cover) { return cover.after <= text && cover.lies_over(middle); });
+  if (block == page_.covers.rend() || block->white) return;
+  const pdf::Rect box = content::bounds(turn_, block->box);
+  if (box.height() > least * size_ && box.height() < most_of_page * area_.height() &&
+      box.left < own.left && box.right > own.right && box.bottom < own.bottom && box.top > own.top)
+    inside_.bottom = std::max(inside_.bottom, box.bottom);
 }
 
 /// White letters cannot be seen beside the colour that they stand on.

@@ -126,6 +126,7 @@ class Room {
   void find_fraction(const pdf::Rect& own);
   void find_backgrounds();
   void find_ground();
+  void stay_on_block(const pdf::Rect& own);
   bool is_on_colour(double x, double y) const;
   bool has_background(double at, double base) const;
   bool underlines_text(const pdf::Rect& rule) const;

@@ -1845,6 +1845,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   // A row of names, and what is said about them.
   const Entry& upper = entries_[static_cast<size_t>(&line - lines_.data())];
   if (upper.is_typewriter && upper.fonts.size() == 1 &&
+      !pdf::fonts::may_break_between(line.text.back(), next.text.front()) &&
       font_of(next.glyphs.front()) != upper.font &&
       !entries_[static_cast<size_t>(&next - lines_.data())].is_typewriter &&
       begins_sentence(next.text) && !ends_openly(line.text))

@@ -264,6 +264,15 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "10 290 26 12 re S 40 280 m 40 305 l 44 280 m 44 306 l S 1 g 20 297 30 12 re B 0 g "
        "BT /F 10 Tf 22.8 300 Td (ShLA) Tj ET",
        "ShLA", "ShLA leaf"},
+      {"the end of a block of colour, which is a picture like the white of the page",
+       "q 1 g 300 0 0 400 0 0 cm BI /IM true /W 1 /H 1 /BPC 1 ID ? EI Q "
+       "q 0.9 g 250 0 0 90 10 282 cm BI /IM true /W 1 /H 1 /BPC 1 ID ? EI Q BT /F 10 Tf 12 TL 20 "
+       "300 "
+       "Td (It was a bright cold day in April, and the) Tj T* (clocks were striking thirteen. "
+       "Winston) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston",
+       "It was a bright cold day in April, and the clocks were striking thirteen. Winston slipped "
+       "quickly through the doors"},
       {"the sides of a frame that ends with the page",
        "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
        "were striking thirteen. Winston) Tj ET 15 285 m 15 320 l 220 320 l 220 285 l S",

@@ -631,6 +631,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "http://a.org/clocks,"},
         std::array{"It was said at http://www.", "Clocks.org/april, on a cold day there",
                    "http://www.Clocks.org/april"},
+        std::array{"It was said in house.garden.", "clocks, on a cold day in April",
+                   "house.garden.clocks"},
         std::array{"It was said at http://example.org/-", "clocks/cold-days, where it is bright",
                    "http://example.org/clocks/cold-days"},
         std::array{"It was a bright cold day for the MAX_", "CLOCKS, which were striking thirteen",

@@ -154,6 +154,11 @@ TEST_F(EditPage, EachKeyBeginsItsExplanation) {
             "there");
 }
 
+TEST_F(EditPage, NamesInATableOfADiagramStayApart) {
+  open("16 280 66 32 re S BT /F 10 Tf 12 TL 20 300 Td (user_map_id) Tj T* (user) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text, "user_map_id\nuser");
+}
+
 TEST_F(EditPage, ParagraphsWhoseLastLinesAreFullAreNoEntries) {
   // With the same letters in all lines, and an indent as wide as "by ".
   open(
