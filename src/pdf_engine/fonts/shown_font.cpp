@@ -308,13 +308,20 @@ void ShownFont::read_simple(const Reader& reader) {
   const Widths* symbols = family.starts_with("symbol")         ? &symbol_widths()
                           : family.starts_with("zapfdingbats") ? &dingbats_widths()
                                                                : nullptr;
+  // Some programs give the signs codes of their own.
+  const auto code_of_sign = [&](size_t code) {
+    if (!names_.contains(static_cast<uint32_t>(code)) || texts_[code].empty()) return code;
+    const Encoding& signs = encoding_of(kind_, false, family, nullptr);
+    const auto sign = std::ranges::find(signs, texts_[code][0]);
+    return sign == signs.end() ? code : static_cast<size_t>(sign - signs.begin());
+  };
   const LoadedFont* measures =
       load_builtin_font(LiberationFont::for_look(classify_font_name(name_)));
   for (size_t code = 0; code < 256; ++code) {
     // What a font lacks is as wide as its blank.
     const char32_t letter = texts_[code].empty() ? U' ' : texts_[code][0];
     if (symbols)
-      widths_[code] = (*symbols)[code] * unit;
+      widths_[code] = (*symbols)[code_of_sign(code)] * unit;
     else
       widths_[code] = measures ? double{measures->advance(measures->glyph(letter))} * unit : 0.5;
   }

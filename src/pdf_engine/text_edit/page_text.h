@@ -154,7 +154,8 @@ struct Cover {
 struct LinkArea {
   pdf::Reference note;
   pdf::Rect box;
-  bool is_marked = false;  ///< no link, but a line of text that was highlighted or struck out
+  bool is_marked = false;   ///< no link, but a line of text that was highlighted or struck out
+  size_t place = SIZE_MAX;  ///< of a link without a number: in the page's list of notes
 };
 
 struct PageText {

@@ -1015,27 +1015,37 @@ void align_grounds(std::vector<Row>& rows, const std::vector<Attached>& attached
     }
 }
 
-/// A link over the end of a row has an underline in each: they meet when its words do.
+/// A link over the end of a row has an underline in each: they meet when its words do. So do the
+/// colours of a marker, which end with their letters.
 void join_underlines(std::vector<SetText::Moved>& attached, const PageModel& model,
                      const Paragraph& paragraph, double size) {
-  constexpr double widest = 0.7, exact = 0.1;
-  const auto below = [&](size_t glyph) {
+  constexpr double widest = 0.7, marker = 0.12;
+  const auto is_marker = [&](const Attached& it) {
+    return it.kind == Attached::Kind::Ground && model.page.rules[it.index].outline.empty() &&
+           std::max(it.before, it.after) < marker * size;
+  };
+  const auto behind = [&](size_t glyph, bool is_ground) {
     return std::ranges::find_if(attached, [&](const SetText::Moved& it) {
-      return it.old && it.old->is_underline() && !it.places.empty() &&
-             it.old->letters.contains(glyph);
+      return it.old && (is_ground ? is_marker(*it.old) : it.old->is_underline()) &&
+             !it.places.empty() && it.old->letters.contains(glyph);
     });
   };
-  for (size_t i = 1; i < paragraph.lines.size(); ++i) {
-    const auto upper = below(model.lines()[paragraph.lines[i - 1]].glyphs.back());
-    const auto lower = below(model.lines()[paragraph.lines[i]].glyphs.front());
-    if (upper == attached.end() || lower == attached.end() || upper == lower) continue;
-    pdf::Rect& end = upper->places.back();
-    const pdf::Rect& next = lower->places.front();
-    const double gap = next.left - end.right;
-    if (std::abs(end.bottom - next.bottom) < exact && std::abs(end.top - next.top) < exact &&
-        gap > 0 && gap < widest * size)
-      end.right = next.left;
-  }
+  for (size_t i = 1; i < paragraph.lines.size(); ++i)
+    for (const bool is_ground : {false, true}) {
+      const auto upper = behind(model.lines()[paragraph.lines[i - 1]].glyphs.back(), is_ground);
+      const auto lower = behind(model.lines()[paragraph.lines[i]].glyphs.front(), is_ground);
+      if (upper == attached.end() || lower == attached.end() || upper == lower ||
+          (is_ground && model.page.rules[upper->old->index].ground !=
+                            model.page.rules[lower->old->index].ground))
+        continue;
+      const double exact = is_ground ? 0.5 : 0.1;
+      pdf::Rect& end = upper->places.back();
+      const pdf::Rect& next = lower->places.front();
+      const double gap = next.left - end.right;
+      if (std::abs(end.bottom - next.bottom) < exact && std::abs(end.top - next.top) < exact &&
+          gap > 0 && gap < widest * size)
+        end.right = next.left;
+    }
 }
 
 /// Two or three lines hardly tell where their column ends, but a frame or the page's margin does:

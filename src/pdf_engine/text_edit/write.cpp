@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/content/marks/marked_lines.h"
 #include "pdf_engine/content/new_resources.h"
 #include "pdf_engine/pdf/object_copy.h"
@@ -84,33 +85,72 @@ class Writer {
                        fmt_number(box.right), fmt_number(box.top));
   }
 
-  /// Gives each area but the first a copy of the link. Many programs take the box around all areas
-  /// for the link, with other words and links in it.
-  bool divide_link(const LinkArea& link, const std::vector<pdf::Rect>& areas) {
+  /// The dictionary of a link, in the object that it stands in.
+  std::optional<std::pair<pdf::FetchedObject, pdf::Object>> source_of(const LinkArea& link) const {
     const pdf::Reader& reader = objects_.reader();
-    const auto note = reader.get_object(link.note), page = reader.get_object(page_.page);
-    if (areas.size() < 2 || !note || !note->dictionary() || !page || !page->dictionary())
-      return false;
-    if (notes_.empty()) {
-      const auto known = pdf::references_of(reader, reader.resolve(*page->dictionary(), "Annots"));
-      if (!known) return false;
-      notes_ = *known;
+    const bool is_listed = link.place != SIZE_MAX;
+    auto holder = reader.get_object(is_listed ? page_.page : link.note);
+    if (!holder || !holder->dictionary()) return std::nullopt;
+    pdf::Object value = holder->value;
+    if (is_listed) {
+      const pdf::Object* list = holder->dictionary()->get("Annots");
+      if (!list) return std::nullopt;
+      value = *list;
+      if (const auto reference = value.reference()) {
+        holder = reader.get_object(*reference);
+        if (!holder) return std::nullopt;
+        value = holder->value;
+      }
+      if (!value.array() || link.place >= value.array()->size()) return std::nullopt;
+      const pdf::Object element = (*value.array())[link.place].value;
+      value = element;
     }
-    for (const pdf::Rect& area : std::span(areas).subspan(1)) {
+    return std::pair(*holder, value);
+  }
+
+  /// Gives each area but the first a copy of the link. Many programs take the box around all areas
+  /// for the link, with other words and links in it. A link that stands in the page's list itself
+  /// gives way to its copies.
+  bool divide_link(const LinkArea& link, const std::vector<pdf::Rect>& areas) {
+    const bool is_listed = link.place != SIZE_MAX;
+    const pdf::Reader& reader = objects_.reader();
+    const auto source = areas.size() > 1 || is_listed ? source_of(link) : std::nullopt;
+    if (!source) return false;
+    if (notes_.empty())
+      for (const auto& listed : content::marks::page_annotations(reader, page_.page))
+        notes_.push_back({listed.text});
+    const auto own = is_listed
+                         ? notes_.begin() + static_cast<long>(link.place)
+                         : std::ranges::find_if(notes_, [&](const std::vector<std::string>& it) {
+                             return it.back() == write_reference(link.note);
+                           });
+    if (own == notes_.end()) return false;
+    if (is_listed) own->clear();
+    for (const pdf::Rect& area : std::span(areas).subspan(is_listed ? 0 : 1)) {
       const Reference copy = objects_.update().new_object();
       std::string text = "<< /Rect " + rect_text(area);
-      for (const pdf::EntryText& entry : pdf::entry_texts(reader, *note, note->value, copy))
+      for (const pdf::EntryText& entry :
+           pdf::entry_texts(reader, source->first, source->second, copy))
         if (entry.key != "Rect" && entry.key != "QuadPoints" && entry.key != "NM" &&
             entry.key != "StructParent")
           text += " /" + entry.key + " " + entry.value;
       objects_.update().write_object(copy, text + " >>");
-      notes_.insert(std::ranges::find(notes_, link.note), copy);
+      own->insert(is_listed ? own->end() : own->end() - 1, write_reference(copy));
     }
-    objects_.set(page_.page, "Annots", pdf::write::write_references(notes_));
+    std::string all;
+    for (const std::vector<std::string>& texts : notes_)
+      for (const std::string& text : texts) all += text + " ";
+    objects_.set(page_.page, "Annots", "[" + all + "]");
     return true;
   }
 
   void write_link(const LinkArea& link, std::vector<pdf::Rect> areas) {
+    if (link.place != SIZE_MAX) {
+      if (areas.empty())
+        areas.push_back({link.box.left, link.box.bottom, link.box.left, link.box.bottom});
+      divide_link(link, areas);
+      return;
+    }
     if (divide_link(link, areas)) areas.resize(1);
     // A link whose text is gone has no area left.
     pdf::Rect around{link.box.left, link.box.bottom, link.box.left, link.box.bottom};
@@ -408,7 +448,8 @@ class Writer {
 
   engine::ObjectEdits& objects_;
   const PageText& page_;
-  std::vector<Reference> notes_;  // of the page, once there are new ones
+  /// Of the page, once there are new ones: what stands in place of each.
+  std::vector<std::vector<std::string>> notes_;
   const PageChange& change_;
   LetterCase& letters_;
   std::vector<std::vector<pdf::edit::ByteEdit>> edits_;  // by stream

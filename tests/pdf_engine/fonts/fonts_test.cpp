@@ -425,7 +425,9 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
        "<< /Type /Font /Subtype /TrueType /Encoding /WinAnsiEncoding /ToUnicode 13 0 R >>",
        fmt::format("<< /Length {} >>\nstream\n{}\nendstream", title.size(), title),
        "<< /Type /Font /Subtype /TrueType /Encoding /WinAnsiEncoding /ToUnicode 15 0 R >>",
-       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", numbers.size(), numbers)}));
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", numbers.size(), numbers),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Symbol /Encoding << /Differences [1 /alpha] >> "
+       ">>"}));
   const auto signs = ShownFont::read(reader, Object(Reference{3, 0}));
   EXPECT_EQ(signs->text(102), U"{");
   EXPECT_EQ(signs->text(105), U"\u27e9");
@@ -439,6 +441,7 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
   const auto capitals = ShownFont::read(reader, Object(Reference{12, 0}));
   EXPECT_EQ(capitals->text('B') + capitals->text(0xc9), U"B\u00c9") << "shown in capitals";
   EXPECT_EQ(ShownFont::read(reader, Object(Reference{14, 0}))->text('B'), U"b");
+  EXPECT_NEAR(ShownFont::read(reader, Object(Reference{16, 0}))->width(1), 0.631, 1e-9);
 }
 
 TEST(HintedLetters, StandOnWholeDots) {

@@ -723,10 +723,30 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_GT(colour.box.left, before.left + 10);
   EXPECT_NEAR(colour.box.width(), before.width(), 0.1);
   EXPECT_EQ(colour.outline.size(), 10u);
+  // A link in it is drawn on the same colour once more.
+  open("1 1 0 rg " + rounded + "f 43 298 15.9 10 re f 0 g " + code);
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Now look here"}}), "");
+  ASSERT_EQ(texts->model().page.covers.size(), 2u);
+  for (const Cover& cover : texts->model().page.covers) EXPECT_GT(cover.box.left, before.left + 10);
   open("1 1 0 rg " + rounded + "f 0 g " + rounded + "S " + code);
   EXPECT_TRUE(texts->model().page.rules.empty());
   open("q /P gs " + rounded + "f Q " + code);
   EXPECT_EQ(texts->model().page.rules.size(), 1u) << "black that is hardly seen";
+
+  // Those of two lines meet where their words do.
+  open(
+      "1 1 0 rg 20 297.5 174.5 11 re f 20 285.5 157.8 11 re f 0 g BT /F 10 Tf 12 TL 20 300 Td (It "
+      "was a bright cold day in April, and the) Tj T* (clocks were striking thirteen when a) Tj T* "
+      "(man slipped in.) Tj ET");
+  std::string marked = texts->texts()[0].text;
+  const std::string old_text = marked;
+  marked.erase(marked.find("bright cold "), 12);
+  EXPECT_EQ(apply(ChangeText{key(), old_text, {.new_text = marked}}), "");
+  std::vector<pdf::Rect> upper;
+  for (const ShownRule& rule : texts->model().page.rules)
+    if (rule.box.bottom > 296) upper.push_back(rule.box);
+  ASSERT_EQ(upper.size(), 2u);
+  EXPECT_NEAR(upper[0].right, upper[1].left, 0.01);
 
   // Higher than a marker's, it is a field, which stays when its text goes.
   for (const bool is_field : {false, true}) {

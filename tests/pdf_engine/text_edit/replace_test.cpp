@@ -62,28 +62,34 @@ class Replace : public ::testing::Test {
 };
 
 TEST_F(Replace, LinksHaveAnAreaOnEachLine) {
-  for (const int frame : {0, 1}) {
-    replace(
-        pdf::small_pdf(
-            {"<< /Type /Catalog /Pages 2 0 R >>",
-             "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-             "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Annots [6 0 R] /Resources << /Font "
-             "<< /F 5 0 R >> >> >>",
-             stream("BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj "
-                    "T* (clocks were striking thirteen when a) Tj T* (man slipped in.) Tj ET"),
-             "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
-             fmt::format(
-                 "<< /Type /Annot /Subtype /Link /Rect [131 298 193 308] /Border [0 0 {}] /A << /S "
-                 "/URI /URI (https://example.org) >> >>",
-                 frame)}),
-        "It was", "It now was");
-    const auto links = need(engine.page_links(document.document, uint32_t{0}).wait());
-    ASSERT_EQ(links.size(), 2u);
-    for (const PageLink& link : links) {
-      EXPECT_LT(link.box.height, 14);
-      EXPECT_EQ(link.uri, "https://example.org");
+  const auto link = [](std::string_view area, int frame, std::string_view to) {
+    return fmt::format(
+        "<< /Type /Annot /Subtype /Link /Rect [{}] /Border [0 0 {}] /A << /S /URI /URI "
+        "(https://{}) >> >>",
+        area, frame, to);
+  };
+  for (const int frame : {0, 1})
+    for (const bool is_object : {true, false}) {
+      const std::string own = link("131 298 193 308", frame, "example.org");
+      replace(
+          pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
+               fmt::format("<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Annots [{} {}] "
+                           "/Resources << /Font << /F 5 0 R >> >> >>",
+                           is_object ? "6 0 R" : own, link("20 20 60 30", 0, "example.com")),
+               stream("BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj "
+                      "T* (clocks were striking thirteen when a) Tj T* (man slipped in.) Tj ET"),
+               "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>", own}),
+          "It was", "It now was");
+      const auto links = need(engine.page_links(document.document, uint32_t{0}).wait());
+      ASSERT_EQ(links.size(), 3u) << is_object;
+      EXPECT_EQ(links[2].uri, "https://example.com") << "it is not lost";
+      for (const PageLink& link : std::span(links).first(2)) {
+        EXPECT_LT(link.box.height, 14);
+        EXPECT_EQ(link.uri, "https://example.org");
+      }
     }
-  }
 }
 
 TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
@@ -295,6 +301,11 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
       "BT /F 10 Tf 12 TL 20 300 Td (A long line of text \\(or in its short form -) Tj T* (p\\) and "
       "no other.) Tj ET");
   EXPECT_THAT(replace(option, "long line of text", "text"), ::testing::HasSubstr("form -p)"));
+  const std::string compound = page(
+      "BT /F 10 Tf 12 TL 20 300 Td (A long line of text on a layer that is \\(100\\)-) Tj T* "
+      "(oriented and no other.) Tj ET");
+  EXPECT_THAT(replace(compound, "long line of text", "text"),
+              ::testing::HasSubstr("(100)-oriented"));
   // Other words tell: here "like" and "photon", there "without".
   const auto divided = [&](std::string first, std::string second, std::string others) {
     const std::string file = page(fmt::format(
