@@ -36,11 +36,11 @@ bool is_doubled(const std::u32string& first, const std::u32string& second) {
 bool is_one_word(const std::u32string& first, const std::u32string& second) {
   static const std::set<std::u32string_view> beginnings{U"every", U"some", U"sub", U"unter"};
   static const std::set<std::u32string_view> endings{
-      U"ability", U"able", U"after", U"ation",  U"ations", U"board", U"boards",
-      U"body",    U"book", U"books", U"colons", U"ever",   U"fore",  U"ing",
-      U"ings",    U"ity",  U"mark",  U"marks",  U"ment",   U"ments", U"more",
-      U"ness",    U"put",  U"puts",  U"self",   U"selves", U"sion",  U"sions",
-      U"thing",   U"tion", U"tions", U"upon",   U"where",  U"while", U"wise"};
+      U"ability", U"able",   U"after",  U"ation", U"ations", U"board", U"boards", U"body",
+      U"book",    U"books",  U"colons", U"ever",  U"fore",   U"ing",   U"ings",   U"ity",
+      U"mark",    U"marks",  U"ment",   U"ments", U"more",   U"ness",  U"put",    U"puts",
+      U"self",    U"selves", U"sion",   U"sions", U"thing",  U"tion",  U"tions",  U"upon",
+      U"ward",    U"wards",  U"where",  U"while", U"wise"};
   return beginnings.contains(first) || endings.contains(second) || is_doubled(first, second);
 }
 
@@ -127,10 +127,12 @@ std::u32string_view first_word_without_note(const PageText& page, const Line& li
     };
     return size(line.sources[place]) < largest * size(line.sources[0]);
   };
+  constexpr std::u32string_view raised = U"⁰¹²³⁴⁵⁶⁷⁸⁹";
   size_t end = word.size();
   bool has_note = false;
   for (; end > 1 && !is_letter(word[end - 1]); --end)
-    has_note |= u_isdigit(static_cast<UChar32>(word[end - 1])) != 0 && is_small(end - 1);
+    has_note |= raised.contains(word[end - 1]) ||
+                (u_isdigit(static_cast<UChar32>(word[end - 1])) != 0 && is_small(end - 1));
   return has_note && is_letter(word[end - 1]) ? word.substr(0, end) : word;
 }
 
@@ -306,8 +308,12 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     // "y_req-" and "y_pic2h" is a difference.
     constexpr std::u32string_view signs = U"_+=*<>0123456789";
     if (last_word(line.text).find_first_of(signs) != line.text.npos ||
-        next_word.substr(0, next_word.find_first_of(U"(,")).find_first_of(signs) != next_word.npos)
-      return true;
+        next_word.substr(0, next_word.find_first_of(U"(,")).find_first_of(signs) !=
+            next_word.npos) {
+      // "light_yel-" and "low"
+      if (!more) more = words_of_more_pages();
+      return !divides_part(line.text, next_word, *more);
+    }
     if (u_isUUppercase(static_cast<UChar32>(next.text.front()))) {
       if (!more) more = words_of_more_pages();
       return told_by(*more).value_or(true);

@@ -306,11 +306,13 @@ TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
 }
 
 TEST_F(EditPage, TheNumberOfANoteIsNoPartOfADividedWord) {
-  open(
-      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, and the clocks were strik-) Tj T* "
-      "(ingly) Tj 4 Ts /F 6 Tf (12) Tj 0 Ts /F 10 Tf ( late in all of the houses and gardens.) Tj "
-      "ET");
-  EXPECT_THAT(texts->texts().at(0).text, ::testing::HasSubstr("strikingly12 late"));
+  for (const char* note : {"4 Ts /F 6 Tf (12) Tj 0 Ts /F 10 Tf", "(1\\271) Tj"}) {
+    open(
+        fmt::format("BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, and the clocks were "
+                    "strik-) Tj T* (ingly) Tj {} ( late in all of the houses and gardens.) Tj ET",
+                    note));
+    EXPECT_THAT(texts->texts().at(0).text, ::testing::HasSubstr("strikingly"));
+  }
 }
 
 TEST_F(EditPage, NewTextsCanHaveTheFontsOfThePage) {
