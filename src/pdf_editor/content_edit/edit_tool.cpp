@@ -596,6 +596,9 @@ Task<bool> EditTool::apply_text(Then then) {
     co_return false;
   }
   take_warning_back();  // it has been answered
+  // By a click on another page, maybe, which meant something else.
+  if (overlaps && document()->position_of(editor->text().page().id) != viewer_->current_page())
+    ui::Notice::show({.text = tr("edit.kept_without_room"), .window = pages_window_});
   if (then == Then::GoOn) {
     co_await go_on(editor, std::move(written));
   } else if (editor_ == editor) {

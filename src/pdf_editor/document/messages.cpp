@@ -143,6 +143,8 @@ SharedString change_failure(const EngineError& error) {
       return tr("change.text_moves_others");
     case Kind::TextOffPage:
       return tr("change.text_off_page");
+    case Kind::TextCovered:
+      return tr("change.text_covered");
     case Kind::SaveAsLosesPassword:
       return tr("change.loses_password");
     case Kind::SaveAsShowsHiddenLayers:

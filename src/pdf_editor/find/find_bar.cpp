@@ -103,6 +103,7 @@ void FindBar::search() {
 
 /// Searches anew, but leaves the view where the user works, and the current match where it was.
 void FindBar::on_pages_changed() {
+  is_unseen_ |= !current_;
   if (current_ && results_) {
     const SearchHit& match = (*results_)[*current_];
     auto first = std::ranges::lower_bound(*results_, match.position, {}, &SearchHit::position);
@@ -180,7 +181,7 @@ void FindBar::step(Step direction) {
   if (typed_query() != query_) return search();
   if (!results_ || results_->empty()) return;
   const size_t count = results_->size();
-  if (!current_) return choose(0, Reveal::Yes);
+  if (!current_ || is_unseen_) return choose(current_.value_or(0), Reveal::Yes);
   choose((*current_ + (direction == Step::Forward ? 1 : count - 1)) % count, Reveal::Yes);
 }
 
@@ -188,6 +189,7 @@ void FindBar::choose(size_t match, Reveal reveal) {
   current_ = match;
   sync_viewer();
   if (reveal == Reveal::No) return;
+  is_unseen_ = false;
   const SearchHit& hit = (*results_)[match];
   // What lies beneath the bar is not in view.
   engine::Rect area = hit.rects.empty() ? engine::Rect() : hit.rects.front();

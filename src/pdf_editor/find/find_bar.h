@@ -52,6 +52,7 @@ class FindBar : public framework::View {
   /// Shared with the viewer. Matches are only ever added; a new search has a list of its own.
   std::shared_ptr<std::vector<engine::SearchHit>> results_;
   std::optional<size_t> current_;
+  bool is_unseen_ = false;  ///< the current match came with a change, and the view stayed elsewhere
   /// The first match from here on becomes the current one.
   struct Start {
     size_t page = 0;

@@ -127,7 +127,7 @@ Result<void, EngineError> check_change(const CheckedLook& before, const CheckedL
           ++outside;
       }
   if (outside > most_strays) return Err(EngineError(Kind::TextWouldMoveOthers));
-  if (must_change == MustChange::Yes && inside == 0) return Err(EngineError(Kind::TextNotEditable));
+  if (must_change == MustChange::Yes && inside == 0) return Err(EngineError(Kind::TextCovered));
   return {};
 }
 

@@ -30,8 +30,9 @@ Result<CheckedLook, engine::EngineError> draw_for_check(engine::EngineDocument& 
                                                         const std::vector<engine::PageBox>& allowed,
                                                         DrawComments comments);
 
-/// `TextWouldMoveOthers` when anything else changed, `TextNotEditable` when nothing did that must,
-/// or when the page has another size now. Edges that moved by less than a pixel do not count.
+/// `TextWouldMoveOthers` when anything else changed, `TextCovered` when nothing did that must, and
+/// `TextNotEditable` when the page has another size now. Edges that moved by less than a pixel do
+/// not count.
 Result<void, engine::EngineError> check_change(const CheckedLook& before, const CheckedLook& after,
                                                MustChange must_change);
 

@@ -114,6 +114,8 @@ std::string EngineError::message() const {
       return "changing this text would also move other text on the page";
     case TextOffPage:
       return "the text would run off the page";
+    case TextCovered:
+      return "something lies over the text, so the change would not be seen";
     case RedactionWouldFlatten:
       return "redacting there would turn text outside the marks into a picture";
     case RedactionUnsure:

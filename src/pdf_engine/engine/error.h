@@ -53,6 +53,7 @@ struct EngineError {
     NoLikeFont,  ///< text: the missing letters
     TextWouldMoveOthers,
     TextOffPage,
+    TextCovered,
     RedactionWouldFlatten,
     RedactionUnsure,
     PictureUnusable,

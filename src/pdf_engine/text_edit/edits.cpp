@@ -55,7 +55,7 @@ EditResult finish(PageWork& work, EngineState& state, EngineDocument& document,
     for (const pdf::Rect& letter : change.letters)
       if (content::is_empty(after, work.page->shown().to_shown(
                                        {letter.left, letter.bottom, letter.right, letter.top})))
-        return Err(EngineError(Kind::TextNotEditable));
+        return Err(EngineError(Kind::TextCovered));
   }
   state.refresh(document, edited.pages[work.place.position]);
   return edited;

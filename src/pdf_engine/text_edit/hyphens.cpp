@@ -6,12 +6,15 @@
 
 #include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/text_edit/korean_words.h"
+#include "pdf_engine/text_edit/syllables.h"
 
 namespace pdf_editor::text_edit {
 namespace {
 
 bool belongs_to_word(char32_t c) {
-  return u_isalnum(static_cast<UChar32>(c)) != 0;
+  // Some fonts write "é" as two letters.
+  return u_isalnum(static_cast<UChar32>(c)) != 0 ||
+         u_charType(static_cast<UChar32>(c)) == U_NON_SPACING_MARK;
 }
 
 std::u32string plain(std::u32string_view word) {
@@ -31,29 +34,31 @@ bool is_doubled(const std::u32string& first, const std::u32string& second) {
 
 /// "some-times", "other-wise", "subscrip-tions": nobody writes these apart.
 bool is_one_word(const std::u32string& first, const std::u32string& second) {
-  static const std::set<std::u32string_view> beginnings{U"every", U"some"};
+  static const std::set<std::u32string_view> beginnings{U"every", U"some", U"sub", U"unter"};
   static const std::set<std::u32string_view> endings{
-      U"able",  U"after",  U"ation", U"ations", U"board", U"boards", U"body", U"book",
-      U"books", U"colons", U"ever",  U"fore",   U"ing",   U"ings",   U"ity",  U"mark",
-      U"marks", U"ment",   U"ments", U"ness",   U"self",  U"selves", U"sion", U"sions",
-      U"thing", U"tion",   U"tions", U"upon",   U"where", U"while",  U"wise"};
+      U"ability", U"able", U"after", U"ation",  U"ations", U"board", U"boards",
+      U"body",    U"book", U"books", U"colons", U"ever",   U"fore",  U"ing",
+      U"ings",    U"ity",  U"mark",  U"marks",  U"ment",   U"ments", U"more",
+      U"ness",    U"put",  U"puts",  U"self",   U"selves", U"sion",  U"sions",
+      U"thing",   U"tion", U"tions", U"upon",   U"where",  U"while", U"wise"};
   return beginnings.contains(first) || endings.contains(second) || is_doubled(first, second);
 }
 
 /// Many texts have these, and each of them only once or twice.
 bool is_usual_compound(const std::u32string& first, const std::u32string& second) {
   static const std::set<std::u32string> compounds{
-      U"built-in",    U"column-major",    U"cross-platform", U"cross-validation", U"in-memory",
-      U"in-place",    U"key-value",       U"large-scale",    U"log-likelihood",   U"log-linear",
-      U"log-normal",  U"long-term",       U"matrix-vector",  U"open-source",      U"paired-end",
-      U"read-only",   U"read-write",      U"real-time",      U"row-major",        U"short-term",
-      U"small-scale", U"spatio-temporal", U"write-only"};
+      U"built-in",    U"column-major",    U"command-line",   U"cross-platform", U"cross-validation",
+      U"fine-tuned",  U"in-depth",        U"in-memory",      U"in-place",       U"key-value",
+      U"large-scale", U"left-hand",       U"log-likelihood", U"log-linear",     U"log-normal",
+      U"long-term",   U"matrix-vector",   U"open-source",    U"paired-end",     U"read-only",
+      U"right-hand",  U"read-write",      U"real-time",      U"row-major",      U"short-term",
+      U"small-scale", U"spatio-temporal", U"top-level",      U"write-only"};
   return compounds.contains(first + U'-' + second);
 }
 
 /// "re-main", "pro-fessional": what is no word, though it may be a name or an abbreviation.
 bool is_prefix(const std::u32string& first) {
-  static const std::set<std::u32string_view> prefixes{U"be",  U"com", U"con", U"de",
+  static const std::set<std::u32string_view> prefixes{U"an",  U"be",  U"com", U"con", U"de",
                                                       U"dis", U"pro", U"re",  U"un"};
   return prefixes.contains(first);
 }
@@ -61,16 +66,17 @@ bool is_prefix(const std::u32string& first) {
 /// "object-oriented", "mixed-lineage": nobody writes these together.
 bool is_compound(const std::u32string& first, const std::u32string& second, const Words& known) {
   static const std::set<std::u32string_view> endings{
-      U"aided",       U"aligned",     U"allocated", U"aware",        U"based",      U"capable",
-      U"centered",    U"compatible",  U"compliant", U"configurable", U"conforming", U"consuming",
-      U"controlled",  U"covariance",  U"defined",   U"delimited",    U"dependent",  U"derived",
-      U"driven",      U"dual",        U"effect",    U"effects",      U"enabled",    U"encoded",
-      U"existing",    U"featured",    U"formatted", U"free",         U"friendly",   U"generated",
-      U"independent", U"insensitive", U"intensive", U"known",        U"left",       U"level",
-      U"like",        U"optimal",     U"oriented",  U"provided",     U"purpose",    U"readable",
-      U"safe",        U"selected",    U"sensitive", U"separated",    U"shaped",     U"sided",
-      U"specific",    U"specified",   U"supplied",  U"theoretic",    U"threaded",   U"validation",
-      U"valued",      U"visiting",    U"wide",      U"world"};
+      U"adjusted",  U"aided",      U"aligned",     U"allocated",   U"aware",        U"based",
+      U"capable",   U"centered",   U"compatible",  U"compliant",   U"configurable", U"conforming",
+      U"consuming", U"controlled", U"covariance",  U"critical",    U"defined",      U"delimited",
+      U"dependent", U"derived",    U"driven",      U"dual",        U"effect",       U"effects",
+      U"enabled",   U"encoded",    U"existing",    U"featured",    U"formatted",    U"free",
+      U"friendly",  U"generated",  U"independent", U"insensitive", U"intensive",    U"known",
+      U"left",      U"level",      U"like",        U"optimal",     U"oriented",     U"provided",
+      U"purpose",   U"readable",   U"safe",        U"saving",      U"selected",     U"sensitive",
+      U"separated", U"shaped",     U"sided",       U"specific",    U"specified",    U"structured",
+      U"supplied",  U"theoretic",  U"threaded",    U"triggered",   U"validation",   U"valued",
+      U"visiting",  U"weighted",   U"wide",        U"world"};
   constexpr size_t shortest = 5;
   if (endings.contains(second)) return first != U"indivi";
   // "high-throughput", but "high-lighted", "self-less" and "single-tons".
@@ -109,6 +115,30 @@ std::u32string_view first_word(std::u32string_view text) {
 }
 std::u32string_view last_word(std::u32string_view text) {
   return text.substr(text.rfind(U' ') + 1);
+}
+
+/// "hood" of "hood²⁰": the number of a note is no part of its word.
+std::u32string_view first_word_without_note(const PageText& page, const Line& line) {
+  const std::u32string_view word = first_word(line.text);
+  constexpr double largest = 0.85;
+  const auto is_small = [&](size_t place) {
+    const auto size = [&](size_t source) {
+      return source == nothing ? 0 : page.shown[page.glyphs[source].shown].size;
+    };
+    return size(line.sources[place]) < largest * size(line.sources[0]);
+  };
+  size_t end = word.size();
+  bool has_note = false;
+  for (; end > 1 && !is_letter(word[end - 1]); --end)
+    has_note |= u_isdigit(static_cast<UChar32>(word[end - 1])) != 0 && is_small(end - 1);
+  return has_note && is_letter(word[end - 1]) ? word.substr(0, end) : word;
+}
+
+/// Several words of a sentence, as licences have them.
+bool is_in_capitals(std::u32string_view text) {
+  constexpr long fewest = 3;
+  return std::ranges::count(text, U' ') >= fewest &&
+         std::ranges::none_of(text, [](char32_t c) { return u_islower(static_cast<UChar32>(c)); });
 }
 
 /// "own" of "GetOwn-", "ta" of "hash_ta-".
@@ -200,8 +230,8 @@ void add_words(const std::vector<Line>& lines, Words& words) {
         const std::u32string first = plain(word.substr(0, hyphen));
         words.insert({first, first + U'-', plain(word.substr(hyphen))});
       }
-      // So has "default=20".
-      if (const size_t sign = word.find(U'='); sign != word.npos)
+      // So has "default=20", and "round(x,".
+      if (const size_t sign = word.find_first_of(U"=("); sign != word.npos)
         words.insert(plain(word.substr(0, sign)));
       text.remove_prefix(std::min(text.size(), word.size() + 1));
     }
@@ -244,7 +274,8 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
   const auto belongs = [&](const Line& line, const Line& next, bool is_ragged) {
     if (!known) add_words(lines, known.emplace());
     std::u32string first = plain(last_word(line.text));
-    std::u32string second = rest_of_word(next.text);
+    const std::u32string_view next_word = first_word_without_note(page, next);
+    std::u32string second = rest_of_word(next_word);
     const auto told_by = [&](const Words& words) -> std::optional<bool> {
       if (words.contains(first + U'-' + second)) return true;
       if (words.contains(first + second)) return false;
@@ -255,7 +286,7 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       return std::nullopt;
     };
     // "de-" and "v_1.0.deb", where "dev_1.0.deb" stands as well.
-    if (known->contains(first + plain(first_word(next.text)))) return false;
+    if (known->contains(first + plain(next_word))) return false;
     // "Parame-" and "ter(1)", "de-" and "fault=20".
     second = second.substr(0, second.find_first_of(U"(="));
     if (const auto told = told_by(*known)) return *told;
@@ -264,7 +295,7 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       first.erase(0, sign + 1);
       if (const auto told = told_by(*known)) return *told;
     }
-    if (divides_part(line.text, next.text, *known)) return false;
+    if (divides_part(line.text, next_word, *known)) return false;
     // Nobody divides a word behind its first letter: "x-axis".
     if (is_usual_compound(first, second) || plain(last_word(line.text)).size() == 1) return true;
     // "func-" and "tions1", in front of a footnote.
@@ -275,8 +306,7 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
     // "y_req-" and "y_pic2h" is a difference.
     constexpr std::u32string_view signs = U"_+=*<>0123456789";
     if (last_word(line.text).find_first_of(signs) != line.text.npos ||
-        first_word(next.text).substr(0, next.text.find_first_of(U"(,")).find_first_of(signs) !=
-            next.text.npos)
+        next_word.substr(0, next_word.find_first_of(U"(,")).find_first_of(signs) != next_word.npos)
       return true;
     if (u_isUUppercase(static_cast<UChar32>(next.text.front()))) {
       if (!more) more = words_of_more_pages();
@@ -354,14 +384,31 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       return told_by(*more).value_or(is_known(second) ||
                                      (first == U"non" && known->contains(U"the")));
     }
+    // "previously-unknown", but "analy-sis".
+    if (!more) more = words_of_more_pages();
+    if (first.size() > shortest + 1 && first.ends_with(U"ly") && known->contains(U"the") &&
+        is_known(second))
+      return told_by(*more).value_or(true);
     // "log-logistic", but "ver-suchte".
     const bool is_short = first.size() + 1 == shortest && known->contains(U"the");
     if ((first.size() < shortest && !is_short) || second.size() < shortest ||
         ((!is_ragged || is_short) && (!known->contains(first) || !known->contains(second))))
-      return false;
-    if (!more) more = words_of_more_pages();
+      return told_by(*more).value_or(false);
     // What is no word anywhere, as "speci-" in front of "fied", is half of one.
     return told_by(*more).value_or(known->contains(first) || more->contains(first));
+  };
+  // "CONSE-" and "QUENTIAL": no word, divided where the dictionary does so.
+  const auto is_syllable = [&](const std::u32string& whole, const Line& line, const Line& next) {
+    const std::u32string first = plain(last_word(line.text)), second = whole.substr(first.size());
+    const Syllables* english = known->contains(U"the") ? Syllables::of("en") : nullptr;
+    // "WYSI-" and "WYG" in a sentence is an abbreviation.
+    constexpr size_t longest_abbreviation = 9;
+    const bool is_in_sentence = !is_in_capitals(line.text) || !is_in_capitals(next.text);
+    const int halves = (is_known(first) ? 0 : 1) + (is_known(second) ? 0 : 1);
+    return english && halves > (is_in_sentence ? 1 : 0) && first != U"non" &&
+           (!is_in_sentence || whole.size() > longest_abbreviation) &&
+           std::ranges::all_of(whole, is_letter) &&
+           std::ranges::count(english->places_in(whole), first.size()) > 0;
   };
   // Only a word that stands elsewhere tells "WITHOUT" from "HOME-MADE".
   const auto is_divided = [&](const Line& line, const Line& next) {
@@ -376,7 +423,8 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
         is_one_word(plain(last_word(line.text)), plain(first_word(next.text))))
       return true;
     if (!more) more = words_of_more_pages();
-    return has(*more) || divides_part(line.text, next.text, *more);
+    return has(*more) || divides_part(line.text, next.text, *more) ||
+           is_syllable(whole, line, next);
   };
   const auto is_capital = [](char32_t c) { return u_isUUppercase(static_cast<UChar32>(c)) != 0; };
   for (const Paragraph& paragraph : paragraphs)
@@ -397,7 +445,17 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
           is_letter(line.text[line.text.size() - 2]) &&
           !is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front())) {
         if (!known) add_words(lines, known.emplace());
-        line.divides_word = known->contains(plain(last_word(line.text)) + rest_of_word(next.text));
+        const std::u32string first = plain(last_word(line.text)), second = rest_of_word(next.text);
+        const auto is_one = [&](const Words& words) { return words.contains(first + second); };
+        const auto is_two = [&](const Words& words) {
+          return words.contains(first + U'-' + second);
+        };
+        line.divides_word = is_one(*known);
+        // "Post-" and "Script"
+        if (!line.divides_word && !is_two(*known)) {
+          if (!more) more = words_of_more_pages();
+          line.divides_word = is_one(*more) && !is_two(*more);
+        }
       }
       // Nobody divides an address, unless it stands whole elsewhere.
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&

@@ -1109,7 +1109,7 @@ class Flow {
 
   /// A letter more makes hardly a difference, even where the line was full of words.
   double squeezed_gap() const {
-    constexpr double narrowest = 0.72, narrower = 0.87, legible = 0.18;
+    constexpr double narrowest = 0.72, narrower = 0.87, legible = 0.19;
     return std::max(narrower * std::min(tightest_, narrowest * blank_), legible * setting_.size);
   }
 

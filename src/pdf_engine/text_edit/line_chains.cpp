@@ -1017,20 +1017,22 @@ bool ParagraphFinder::end_alike(const Paragraph& paragraph) const {
          std::ranges::all_of(paragraph.lines, [&](size_t i) { return last_word(i) == word; });
 }
 
-/// The first word of each line, and nothing else of it, has a font of its own.
+/// The first words of each line, and nothing else of it, have a font of their own.
 bool ParagraphFinder::begin_with_terms(const Paragraph& paragraph) const {
   constexpr size_t fewest = 3;
   const Line& first = lines_[paragraph.lines[0]];
   const ShownFont* font = font_of(first.glyphs.front());
   const auto begins_with_term = [&](size_t i) {
     const Line& line = lines_[i];
-    const size_t blank = line.text.find(U' ');
-    if (blank == line.text.npos || font_of(line.glyphs.front()) != font || entries_[i].font == font)
-      return false;
-    for (size_t k = 0; k < line.text.size(); ++k)
-      if (line.sources[k] != nothing && (font_of(line.sources[k]) == font) != (k < blank))
-        return false;
-    return true;
+    const auto is_of_term = [&](size_t glyph) {
+      return glyph == nothing || font_of(glyph) == font;
+    };
+    constexpr long shortest = 3;
+    const auto end = std::ranges::find_if_not(line.sources, is_of_term);
+    return end != line.sources.begin() && line.sources.end() - end >= shortest &&
+           line.text[static_cast<size_t>(end - line.sources.begin()) - 1] == U' ' &&
+           std::none_of(end, line.sources.end(),
+                        [&](size_t glyph) { return glyph != nothing && font_of(glyph) == font; });
   };
   if (!std::ranges::all_of(paragraph.lines, begins_with_term)) return false;
   // Two may do so by accident, but not among others.

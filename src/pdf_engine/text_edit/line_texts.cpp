@@ -284,7 +284,11 @@ bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next) {
   if (last == 0xad || last == 0x58a || last == 0x2010) return is_letter(first);
   const bool is_in_address =
       line.ends_with(U"/-") && line.substr(line.rfind(U' ') + 1).find(U"://") != line.npos;
-  if (last != '-' || line.size() < 2 || (!is_letter(line[line.size() - 2]) && !is_in_address))
+  if (last != '-' || line.size() < 2) return false;
+  // Some fonts write "é" as two letters.
+  const char32_t before = line[line.size() - 2];
+  if (!is_letter(before) && !is_in_address &&
+      u_charType(static_cast<UChar32>(before)) != U_NON_SPACING_MARK)
     return false;
   return !stands_for_rest_of_word(line, next) &&
          (u_isULowercase(static_cast<UChar32>(first)) || ends_name(line, first));

@@ -1399,6 +1399,10 @@ Row& RowBuilder::open_row(size_t line) {
   row.index = line;
   const Line& old = lines_[paragraph_.lines[line]];
   row.left = old.left, row.right = old.right, row.base = old.base;
+  // What ran off the page does not say how long a line may be.
+  const Matrix turn{old.along.x, old.up.x, old.along.y, old.up.y, 0, 0};
+  if (row.right > content::bounds(turn, page_.area).right)
+    row.right = std::min(row.right, paragraph_.right);
   if (!old_words_[line].empty()) row.left -= old_words_[line].front().front;
   // What hangs out of the column leaves no room there for letters.
   if (ends_with_square_stop(old) && paragraph_.lines.size() > 1 &&

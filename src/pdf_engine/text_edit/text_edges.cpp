@@ -1180,6 +1180,14 @@ bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
         return entries_[k].has_one_width && braces.contains(lines_[k].text.back());
       }))
     return true;
+  // "else", "end if" and "done;" have lines of their own.
+  constexpr std::u32string_view keywords[] = {U"begin", U"else", U"end",  U"endif",
+                                              U"esac",  U"fi",   U"done", U"then"};
+  constexpr double longest_end = 2;
+  const std::u32string_view text = lines_[line].text;
+  if (upper.has_one_width && lower.has_one_width && length_in_words(text) <= longest_end &&
+      std::ranges::find(keywords, text.substr(0, text.find_first_of(U" ;"))) != std::end(keywords))
+    return true;
   // Pieces of one long text in a program: "..." above "..."
   constexpr std::u32string_view quotes = U"\"'";
   if (upper.has_one_width && lower.has_one_width && quotes.contains(lines_[line].text[0]) &&

@@ -361,6 +361,24 @@ TEST_F(EditToolTest, SaysThatWhatWasSavedHadNoRoom) {
   EXPECT_TRUE(ui::Notice::current());
 }
 
+TEST_F(EditToolTest, SaysThatATextOutOfSightHadNoRoom) {
+  std::string pdf = above_and_below();
+  const std::string_view one = "[3 0 R] /Count 1", two = "[3 0 R 3 0 R] /Count 2";
+  open(pdf.replace(pdf.find(one), one.size(), two));
+  click(0, {90, 92});
+  pages->desktop.wait_until([&] { return is_open(); });
+  window().type("new ");
+  const Point handle = pages->place(0, {72, 78.4f}) - Point{11, 11};
+  window().drag(handle, handle + Point{0, 100 * pages->viewer->zoom()});
+  click(0, {400, 60});
+  pages->desktop.advance(1s);
+  ui::Notice::dismiss();
+  pages->update([](viewer::PdfViewer& it) { it.scroll_to_page(1); });
+  click(1, {400, 300});
+  wait_for_change();
+  EXPECT_TRUE(ui::Notice::current());
+}
+
 TEST_F(EditToolTest, SaysWhichLettersWouldLookForeign) {
   open(pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>",

@@ -124,6 +124,25 @@ TEST(FindBar, FollowsChangedPages) {
   EXPECT_EQ(open.status(), "2 of 4");
 }
 
+TEST(FindBar, EnterShowsWhatAChangeBrought) {
+  OpenBar open(10);
+  const auto pages = open.document->pages();
+  const content::DeletePages edit{{(*pages)[0].key.id, (*pages)[9].key.id}};
+  auto done = open.document.update([&](auto& it) { return it.apply(edit); });
+  open.desktop.wait_until([&] { return !open.document->is_busy(); });
+  EXPECT_EQ(open.search("page 1"), "No results");
+  open.update([](viewer::PdfViewer& it) { it.scroll_to_page(4); });
+  done = open.document.update([](auto& it) { return it.undo(); });
+  open.desktop.wait_until([&] { return !open.document->is_busy(); });
+  EXPECT_EQ(open.status(), "1 of 2");
+  EXPECT_NE(open.viewer->current_page(), 0) << "the view stays where the user works";
+  open.window->press("enter");
+  EXPECT_EQ(open.status(), "1 of 2");
+  EXPECT_EQ(open.viewer->current_page(), 0);
+  open.window->press("enter");
+  EXPECT_EQ(open.status(), "2 of 2");
+}
+
 TEST(FindBar, MarksMatchesOnThePage) {
   OpenBar open(25);
   open.update([](viewer::PdfViewer& it) { it.scroll_to_page(24); });

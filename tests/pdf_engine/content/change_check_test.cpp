@@ -25,7 +25,8 @@ TEST(ChangeCheck, RefusesWhatChangesElsewhere) {
   EXPECT_EQ(check(look(0)), "");
   EXPECT_EQ(check(look(12)), "");
   EXPECT_EQ(check(look(13)), "changing this text would also move other text on the page");
-  EXPECT_EQ(check(look(0), MustChange::Yes), "this text cannot be edited here");
+  EXPECT_EQ(check(look(0), MustChange::Yes),
+            "something lies over the text, so the change would not be seen");
   EXPECT_EQ(check(look(3, 26, 26), MustChange::Yes), "");
   CheckedLook smaller = look(0);
   smaller.picture.height = 59;

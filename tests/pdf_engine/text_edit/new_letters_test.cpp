@@ -298,6 +298,19 @@ TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
   EXPECT_EQ(texts->texts().at(0).text,
             "It is given without any, and it comes WITHOUT A WARRANTY in any of its HOME-MADE "
             "parts.");
+  // The dictionary of hyphen-en-us tells the others.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (IN NO EVENT SHALL THE HOLDERS OR CONSE-) Tj T* (QUENTIAL "
+      "OWNERS OF HOUSES AND GARDENS BE LIABLE.) Tj ET");
+  EXPECT_THAT(texts->texts().at(0).text, ::testing::HasSubstr("CONSEQUENTIAL"));
+}
+
+TEST_F(EditPage, TheNumberOfANoteIsNoPartOfADividedWord) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, and the clocks were strik-) Tj T* "
+      "(ingly) Tj 4 Ts /F 6 Tf (12) Tj 0 Ts /F 10 Tf ( late in all of the houses and gardens.) Tj "
+      "ET");
+  EXPECT_THAT(texts->texts().at(0).text, ::testing::HasSubstr("strikingly12 late"));
 }
 
 TEST_F(EditPage, NewTextsCanHaveTheFontsOfThePage) {

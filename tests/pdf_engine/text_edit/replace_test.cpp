@@ -342,6 +342,10 @@ TEST_F(Replace, KeepsDividedWordsDivided) {
   EXPECT_THAT(divided("TUG", "boat", "Nobody knows."), ::testing::HasSubstr("TUG-boat"));
   EXPECT_THAT(divided("TUG", "boat", "The TUGboat is a journal."),
               ::testing::HasSubstr("TUGboat\nand"));
+  EXPECT_THAT(divided("Post", "Script", "PostScript files."), ::testing::HasSubstr("PostScript"));
+  EXPECT_THAT(divided("openly", "led", "The old led it."), ::testing::HasSubstr("openly-led"));
+  EXPECT_THAT(divided("get", "All\\(\\)", "Try getAll\\(x, y\\)."),
+              ::testing::HasSubstr("getAll()"));
   EXPECT_THAT(divided("parame", "ter\\(1\\)", "A parameter."),
               ::testing::HasSubstr("parameter(1)"));
   // A name in a program, too, where it was divided.

@@ -264,6 +264,18 @@ TEST_F(EditPage, AddressesStayWholeAroundATilde) {
   EXPECT_EQ(rows({.new_text = text}).at(0), "20 100 The clocks of the old house, garden ");
 }
 
+TEST_F(EditPage, NoWordFollowsOneThatRanOffThePage) {
+  open(
+      "BT /F 10 Tf 12 TL 20 336 Td (It was a bright cold day in April, and the clocks) Tj T* (of "
+      "the old house were striking http://www.example.org/old/clocks) Tj T* (as always. Winston "
+      "Smith "
+      "slipped quickly through) Tj T* (the doors of the house) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.replace(text.find("old house "), 10, "");
+  for (const std::string& row : rows({.new_text = text}))
+    EXPECT_FALSE(row.contains("striking http")) << row;
+}
+
 TEST_F(EditPage, FullLinesDivideWordsWhereOthersDo) {
   // The dictionary of hyphen-en-us tells how.
   const auto open_page = [&](std::string_view end) {

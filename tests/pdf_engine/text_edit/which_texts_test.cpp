@@ -1036,6 +1036,8 @@ TEST_F(EditPage, EntriesAndRemarksEndWithTheirLines) {
       {"what a program writes", "/M 8 Tf (Curve for scores from  -4.935784  to  2.888259) Tj",
        "(\\( can be plotted with plot\\(x\\) \\)) Tj"},
       {"a remark in brackets", "(\\(* All of the house as a list *\\)) Tj", "(house of trees) Tj"},
+      {"the end of a condition",
+       "/M 10 Tf 24 0 Td (draw title \"grey gardens, all of them\") Tj -24 0 Td", "(end if) Tj"},
       {"short names", "(a: A house beside the first one) Tj", "(b: A house beside this) Tj"},
       {"an item above a sentence",
        "11 0 Td (2\\) striking only the clocks of the house) Tj -11 0 Td",
