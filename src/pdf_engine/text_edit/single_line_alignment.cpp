@@ -58,6 +58,7 @@ class ParagraphFinder::SingleLine {
   bool is_in_middle_of_column() const;
   bool heads_page() const;
   bool is_behind_label() const;
+  bool begins_below_same_word() const;
   bool is_repeated_word() const;
   bool begins_alone() const;
   bool ends_with_figures() const;
@@ -182,6 +183,7 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
       finder_.is_on_disc(line_))
     return Alignment::Center;
   if (has_dots()) return at_left_;
+  if (begins_below_same_word()) return Alignment::Left;
   if (is_typewriter_ && finder_.ends_block(line_)) return Alignment::Right;
   if (is_typewriter_ && finder_.is_middle_of_page(line_)) return Alignment::Center;
   if (finder_.heads_entries(line_)) return at_left_;
@@ -406,6 +408,23 @@ bool ParagraphFinder::SingleLine::is_behind_label() const {
   if (width() <= shortest_full * line_.size) return false;
   const Line* label = finder_.text_before(line_);
   return label && line_.left - label->right < 1.5 * line_.size;
+}
+
+/// "IE:  TOKEN 36" right above or below "Type: TOKEN 28", in letters of one width.
+bool ParagraphFinder::SingleLine::begins_below_same_word() const {
+  constexpr double around = 2, exact = 0.05;
+  const size_t end = line_.text.find(U' ');
+  if (!is_typewriter_ || end == line_.text.npos || !is_letter(line_.text[0])) return false;
+  const std::u32string word = U" " + line_.text.substr(0, end + 1);
+  return std::ranges::any_of(
+      finder_.near(line_.base, line_.base, around * line_.size), [&](size_t i) {
+        const Line& other = finder_.lines_[i];
+        const size_t at = other.text.find(word);
+        return at != other.text.npos && finder_.entries_[i].is_typewriter &&
+               same_frame(line_, other) &&
+               std::abs(left_of(finder_.page_, other, other.sources[at + 1]) - line_.left) <
+                   exact * line_.size;
+      });
 }
 
 bool ParagraphFinder::SingleLine::is_repeated_word() const {

@@ -1685,6 +1685,8 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
                                         u_isUUppercase(static_cast<UChar32>(line.text[2])) != 0);
   if (line.text.ends_with(U"*/") || line.text.ends_with(U" *)") || line.text.ends_with(U" {") ||
       (is_remark && !next.text.starts_with(U"//")) ||
+      // The same, with room between all letters.
+      (line.text.starts_with(U"/ / ") && !next.text.starts_with(U"/ /")) ||
       (is_in_brackets(line.text) && is_in_brackets(next.text)))
     return true;
   // "name - what it is"

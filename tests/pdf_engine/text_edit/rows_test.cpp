@@ -1409,6 +1409,10 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "48 307 48 307 c 48 299 l 48 297 50 297 50 297 c S BT /F 10 Tf 48.88 300 Td (hope) Tj "
        "-16.68 -30 Td (gardens) Tj ET",
        "hope", Alignment::Center},
+      {"below the same word of a line that ends at the same place",
+       "BT /M 10 Tf 20 300 Td (Frame type: TREE --- 0x28 \\(40\\)) Tj 0 -20 Td (IE:) Tj 72 0 Td "
+       "(TREE --- 0x36 \\(54\\)) Tj ET",
+       "TREE --- 0x36 (54)", Alignment::Left},
       {"the head of entries that lead to their pages",
        "BT /F 10 Tf 17.5 330 Td (5 Menus) Tj 9.45 -15 Td (Men) Tj -6.95 -15 Td (5 Menu) Tj 249 0 "
        "Td (34) Tj -244 -12 Td (5.1 Clocks . . . . . . . . 35) Tj ET",

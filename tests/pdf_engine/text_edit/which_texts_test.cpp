@@ -1026,6 +1026,7 @@ TEST_F(EditPage, EntriesAndRemarksEndWithTheirLines) {
        "/M 10 Tf (trees$set\\(\\) ) Tj /F 10 Tf (plants them in the garden) Tj"},
       {"terms with a dash", "(clock - a thing that strikes) Tj", "(old garden - a place) Tj"},
       {"a remark in a program", "(// get the house and the garden) Tj", "(house.garden) Tj"},
+      {"one in spread letters", "(/ / g e t t h e h o u s e) Tj", "(house.garden) Tj"},
       {"a remark behind a line of it", "(clock house; /* it strikes */) Tj",
        "(clock garden; /* and this */) Tj"},
       {"calls of functions",
