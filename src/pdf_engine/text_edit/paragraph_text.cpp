@@ -2020,6 +2020,7 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
       if (!is_blank(letter.character)) width += letter.width, ++count;
     if (count > 0) gap = std::max(cell - width / count, 0.);
   }
+  bool is_in_stack = false;
   for (size_t i = 0; i < fresh->size(); ++i) {
     NewLetter& letter = (*fresh)[i];
     letter.spacing = gap;
@@ -2034,11 +2035,13 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
       if (!word.text.empty())
         x += kerning(word, {.fresh = letter}, letter.character) -
              overlap_of(word.text.back(), letter.character);
+      if (i > 0 && is_in_stack) x = before.x + before.width + letter.spacing;
       // The index may have several letters, and the exponent stand above its first one.
       constexpr size_t longest = 4;
       for (size_t back = 1; i == 0 && back <= std::min(longest, word.letters.size()); ++back) {
         const Letter& below = word.letters[word.letters.size() - back];
         const auto step = step_in_stack(below.glyph, replaced_);
+        is_in_stack = step.has_value();
         if (step) x = below.x + *step;
         if (step) break;
       }

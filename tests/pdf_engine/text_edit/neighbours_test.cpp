@@ -93,6 +93,14 @@ TEST_F(EditPage, ExponentsStayAboveTheirIndexes) {
     ASSERT_EQ(letters.size(), 5u) << changed;
     EXPECT_NEAR(letters[3].x, letters[4].x, 0.1) << changed;
   }
+  // "man" as an index: both new letters stand above it.
+  open("BT /F 10 Tf 20 300 Td (manna) Tj /F 6 Tf 30.5 -2 Td (man) Tj 0 6 Td (a) Tj ET");
+  ASSERT_EQ(texts->texts()[0].text, "mannamana");
+  const auto set = texts->set({.text = 0, .new_text = "mannamannn"});
+  ASSERT_TRUE(set);
+  const auto& letters = set->rows.front().letters;
+  EXPECT_NEAR(letters[8].x, letters[5].x, 0.1);
+  EXPECT_LT(letters[9].x, letters[7].x);
 }
 
 TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
