@@ -110,6 +110,9 @@ class RowBuilder {
   /// How far a sign goes back to stand over or under the letter before it, as it does elsewhere in
   /// the text.
   double overlap_of(char32_t letter, char32_t sign) const;
+  /// How far behind `before` a letter begins that stands over or under it, as an exponent above an
+  /// index does, or an accent: not where the other one ends.
+  std::optional<double> step_in_stack(size_t before, size_t glyph) const;
   /// See LetterCase::kerning. Of the last letter of a word and the one behind it.
   double kerning(const Word& word, const Letter& next, char32_t character) const;
   void add_old(size_t character);
@@ -162,6 +165,7 @@ class RowBuilder {
   bool bound_ = false;
   std::optional<double> left_, column_end_;
   size_t follower_ = nothing;  // a letter behind a tab that new text took
+  size_t replaced_ = nothing;  // the first letter that the newest change takes away
 };
 
 }  // namespace pdf_editor::text_edit

@@ -1211,6 +1211,59 @@ void widen_column(const Room& room, const Line& first, const Style& style, Setti
                                    std::min(room.usual_margin(setting.left), setting.left + width));
 }
 
+/// An exponent above an index, or a fraction within a line: what changes in one half would leave
+/// the other one behind, or run into it.
+bool tears_stack(const PageModel& model, const Paragraph& paragraph, const SetText& set) {
+  constexpr double apart = 0.15, shared = 0.5, exact = 0.12, small = 0.85;
+  constexpr size_t reach = 6;
+  const PageText& page = model.page;
+  for (const Row& row : set.rows) {
+    if (!row.changed) continue;
+    for (const Word& word : row.words) {
+      if (!word.is_new) continue;
+      for (const Letter& letter : word.letters) {
+        if (letter.glyph == nothing) continue;
+        const auto has_letter = [&](size_t i) {
+          const auto& glyphs = model.lines()[i].glyphs;
+          return std::ranges::find(glyphs, letter.glyph) != glyphs.end();
+        };
+        const auto number = std::ranges::find_if(paragraph.lines, has_letter);
+        if (number == paragraph.lines.end()) continue;
+        const Line& line = model.lines()[*number];
+        const auto at =
+            static_cast<size_t>(std::ranges::find(line.glyphs, letter.glyph) - line.glyphs.begin());
+        const double left = line.x(page.glyphs[letter.glyph].origin),
+                     right = left + page.glyphs[letter.glyph].width;
+        for (size_t i = at - std::min(at, reach); i < std::min(line.glyphs.size(), at + reach);
+             ++i) {
+          const Glyph& other = page.glyphs[line.glyphs[i]];
+          const double from = line.x(other.origin), to = from + other.width;
+          const double lift = line.y(other.origin) - line.base;
+          if (std::abs(line.y(other.origin - page.glyphs[letter.glyph].origin)) <
+                  apart * line.size ||
+              std::min(to, right) - std::max(from, left) <
+                  shared * std::min(to - from, right - left))
+            continue;
+          const auto is_small = [&](const Glyph& it) {
+            return page.shown[it.shown].size < small * line.size;
+          };
+          if (!is_small(other) || !is_small(page.glyphs[letter.glyph])) continue;
+          const auto stands_there = [&](const Letter& it) {
+            return (it.fresh || it.glyph == line.glyphs[i]) &&
+                   std::abs(it.lift - lift) < exact * line.size &&
+                   std::abs(it.x - letter.x - (from - left)) < exact * line.size;
+          };
+          const bool is_gone =
+              std::ranges::find(set.dropped, line.glyphs[i]) != set.dropped.end() &&
+              std::ranges::none_of(word.letters, [](const Letter& it) { return !!it.fresh; });
+          if (!is_gone && std::ranges::none_of(word.letters, stands_there)) return true;
+        }
+      }
+    }
+  }
+  return false;
+}
+
 /// The new letters that would look foreign among the others, each once.
 std::string unlike_letters(const std::vector<Row>& rows) {
   std::u32string letters;
@@ -1489,6 +1542,8 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   if (keeps_place && setting.lines == 1 && text.text.ends_with(U'=') && set.rows.size() > 1)
     return Err(EngineError(Kind::TextWouldMoveOthers));
   if (keeps_place && setting.is_page_title && leaves_header(model, first, set.rows))
+    return Err(EngineError(Kind::TextWouldMoveOthers));
+  if (keeps_place && tears_stack(model, paragraph, set))
     return Err(EngineError(Kind::TextWouldMoveOthers));
   if (keeps_place && bonds.are_torn(set.rows)) return Err(EngineError(Kind::TextWouldMoveOthers));
   if (keeps_place && leaves_page(model, first, set.rows))

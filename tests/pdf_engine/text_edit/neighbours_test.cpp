@@ -83,6 +83,26 @@ TEST_F(EditPage, EntriesOfAMenuKeepTheirPlaces) {
   EXPECT_THAT(places(before, "My trees Your account Help"), ::testing::HasSubstr(" 78 Your"));
 }
 
+TEST_F(EditPage, ExponentsStayAboveTheirIndexes) {
+  open("BT /F 10 Tf 20 300 Td (man) Tj /F 6 Tf 20 -2 Td (a) Tj 0 6 Td (m) Tj ET");
+  ASSERT_EQ(texts->texts()[0].text, "manam");
+  for (const std::string changed : {"manan", "manem"}) {
+    const auto set = texts->set({.text = 0, .new_text = changed});
+    ASSERT_TRUE(set) << changed;
+    const auto& letters = set->rows.front().letters;
+    ASSERT_EQ(letters.size(), 5u) << changed;
+    EXPECT_NEAR(letters[3].x, letters[4].x, 0.1) << changed;
+  }
+  // "man" as an index: both new letters stand above it.
+  open("BT /F 10 Tf 20 300 Td (manna) Tj /F 6 Tf 30.5 -2 Td (man) Tj 0 6 Td (a) Tj ET");
+  ASSERT_EQ(texts->texts()[0].text, "mannamana");
+  const auto set = texts->set({.text = 0, .new_text = "mannamannn"});
+  ASSERT_TRUE(set);
+  const auto& letters = set->rows.front().letters;
+  EXPECT_NEAR(letters[8].x, letters[5].x, 0.1);
+  EXPECT_LT(letters[9].x, letters[7].x);
+}
+
 TEST_F(EditPage, PartsOfAFormulaStayBesideEachOther) {
   const auto refusal = EngineError(EngineError::Kind::TextWouldMoveOthers).message();
   constexpr std::string_view fraction =
