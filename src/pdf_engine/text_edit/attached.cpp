@@ -13,7 +13,7 @@ std::optional<Attached> underscore(const pdf::Rect& box, const PageText& page, c
     return std::nullopt;
   // "__init__": all of them in a row.
   double first = box.left, end = box.right;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   for (bool is_more = true; is_more;) {
     is_more = false;
     for (const ShownRule& rule : page.rules) {
@@ -60,7 +60,7 @@ bool is_as_wide(const pdf::Rect& box, const PageText& page, const Line& line) {
       std::abs(box.left - line.left) > exact * line.size ||
       std::abs(box.right - line.right) > exact * line.size)
     return false;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   constexpr double double_line = 0.35;
   return std::ranges::none_of(page.rules, [&](const ShownRule& rule) {
     const pdf::Rect other = content::bounds(turn, rule.box);
@@ -72,7 +72,7 @@ bool is_as_wide(const pdf::Rect& box, const PageText& page, const Line& line) {
 
 /// The words that a colour lies behind, if it is as wide as they are.
 std::optional<Attached> ground_of(const ShownRule& ground, const PageText& page, const Line& line) {
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect box = content::bounds(turn, ground.box);
   // Of white, nobody sees how far it goes.
   const double lowest = ground.hides_line ? 0.6 : 0.8, highest = ground.hides_line ? 3 : 2,
@@ -132,7 +132,7 @@ bool follows_root(const pdf::Rect& box, const PageText& page, const Line& line) 
 bool is_dash(const pdf::Rect& box, const PageText& page, const Line& line) {
   constexpr double exact = 0.05, farthest = 4;
   constexpr long fewest = 3;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   return std::ranges::count_if(page.rules, [&](const ShownRule& rule) {
            const pdf::Rect other = content::bounds(turn, rule.box);
            return std::abs(other.bottom - box.bottom) < exact &&
@@ -146,7 +146,7 @@ bool is_dash(const pdf::Rect& box, const PageText& page, const Line& line) {
 bool is_tile(const pdf::Rect& box, const PageText& page, const Line& line) {
   constexpr double exact = 0.05;
   if (box.width() > 2 * box.height()) return false;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   return std::ranges::any_of(page.rules, [&](const ShownRule& rule) {
     const pdf::Rect other = content::bounds(turn, rule.box);
     return std::abs(other.left - box.left) + std::abs(other.right - box.right) < exact &&
@@ -268,7 +268,7 @@ bool covers_letters(const pdf::Rect& box, const PageText& page, const Line& line
 /// What lies over the letters of a line may belong to the one above.
 bool underlines_another(const pdf::Rect& box, const PageText& page, const std::vector<Line>& lines,
                         const Line& line) {
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect here = content::bounds(turn, box);
   const double height = (here.bottom + here.top) / 2;
   if (height - line.base < 0.55 * line.size || covers_letter(here, page, line)) return false;
@@ -337,7 +337,7 @@ bool is_side_of_frame(const pdf::Rect& box, const PageText& page, const Matrix& 
 /// The upper edge of a table: upright lines go down from both of its ends.
 bool is_top_of_table(const pdf::Rect& box, const PageText& page, const Line& line) {
   constexpr double slack = 1, lowest = 0.8;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const auto has_side = [&](double at) {
     return std::ranges::any_of(page.obstacles, [&](const Obstacle& obstacle) {
       const pdf::Rect side = content::bounds(turn, obstacle.box);
@@ -352,7 +352,7 @@ bool is_top_of_table(const pdf::Rect& box, const PageText& page, const Line& lin
 /// Browsers leave out what "g" and "(" need of an underline: all pieces are one line.
 void join_pieces(Attached& rule, const PageText& page, const Line& line) {
   constexpr double exact = 0.05, widest = 1.2, most_of_it = 0.8;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   pdf::Rect all = content::bounds(turn, page.rules[rule.index].box);
   if (rule.letters.empty()) return;
   const auto colour_of = [&](size_t glyph) -> const std::string& {
@@ -489,7 +489,7 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
   std::vector<Attached> all;
   for (size_t i : paragraph.lines) {
     const Line& line = lines[i];
-    const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+    const Matrix turn = line.turn();
     const pdf::Rect around = line.box();
     const double near = 0.6 * line.size, far = 1.2 * line.size;  // "__init__"
     const size_t first = all.size();

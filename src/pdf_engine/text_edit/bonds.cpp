@@ -117,7 +117,7 @@ bool Bonds::has_twin(const pdf::Rect& rule) const {
 bool Bonds::is_side_of_frame(const pdf::Rect& rule) const {
   constexpr double slack = 1, least = 0.8;
   const Line& frame = lines_[paragraph_.lines[0]];
-  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  const Matrix turn = frame.turn();
   return std::ranges::any_of(page_.rules, [&](const ShownRule& it) {
     const pdf::Rect other = content::bounds(turn, it.box);
     return other.height() > least * size_ && other.width() < slack &&
@@ -282,7 +282,7 @@ bool Bonds::are_torn(std::span<const Row> rows) const {
 
 pdf::Rect Bonds::in_frame(const pdf::Rect& box) const {
   const Line& frame = lines_[paragraph_.lines[0]];
-  return content::bounds({frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0}, box);
+  return content::bounds(frame.turn(), box);
 }
 
 pdf::Rect Bonds::place_of(const Attached& rule) const {

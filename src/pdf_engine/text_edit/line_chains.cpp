@@ -364,7 +364,7 @@ bool ParagraphFinder::is_numerator(size_t number) const {
   constexpr double farthest = 2.2, longer = 1.5;
   const Line& line = lines_[number];
   if (!is_formula(number)) return false;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule) return false;
     const pdf::Rect rule = content::bounds(turn, obstacle.box);
@@ -470,7 +470,7 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
   if (is_numerator(l) || is_in_next_stripe(upper, lower) || begins_row(upper, lower) ||
       has_name_between(upper, lower))
     return false;
-  Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
+  Matrix turn = upper.turn();
   return std::ranges::none_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule) return false;
     pdf::Rect rule = content::bounds(turn, obstacle.box);
@@ -533,7 +533,7 @@ bool ParagraphFinder::is_in_next_stripe(const Line& upper, const Line& lower) co
   constexpr double further = 0.3;
   constexpr double widest_margin = 2, blank = 0.25;
   constexpr std::u32string_view stops = U".:;!?";
-  const Matrix turn{upper.along.x, upper.up.x, upper.along.y, upper.up.y, 0, 0};
+  const Matrix turn = upper.turn();
   const bool is_sentence = upper.text.contains(U' ') && !stops.contains(upper.text.back()) &&
                            u_isULowercase(static_cast<UChar32>(lower.text[0]));
   return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
@@ -695,7 +695,7 @@ bool ParagraphFinder::are_cut_off(const Line& upper, const Line& lower) const {
   const auto is_cut = [&](const Line& line) {
     const size_t clip = clip_of(line);
     if (clip == SIZE_MAX || !page_.clips[clip].span) return false;
-    const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+    const Matrix turn = line.turn();
     const double end = content::bounds(turn, page_.clips[clip].box).right;
     return line.left < end && line.right > end + least * line.size;
   };

@@ -1812,7 +1812,7 @@ bool ends_with_square_stop(const Line& line) {
 
 bool runs_across_page(const PageText& page, const Line& line) {
   constexpr double most_of_page = 0.7, exact = 0.1, wide = 1.8;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect area = content::bounds(turn, page.area);
   if (line.right - line.left < most_of_page * area.width() ||
       std::abs(line.left + line.right - area.left - area.right) > 2 * exact * line.size)
@@ -1833,7 +1833,7 @@ bool is_minus(const Line& line, const pdf::Rect& rule) {
 }
 
 size_t find_minus(const PageText& page, const std::vector<Line>& lines, const Line& line) {
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   constexpr double close = 0.6, half = 1.2, slack = 0.1;
   const double size = line.size;
   for (size_t i = 0; i < page.rules.size(); ++i) {
@@ -1859,7 +1859,7 @@ size_t find_minus(const PageText& page, const std::vector<Line>& lines, const Li
 }
 
 bool has_side_between(const PageText& page, const Line& line, double from, double to, double high) {
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   return std::ranges::any_of(page.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
       return false;

@@ -14,6 +14,8 @@ inline constexpr char32_t unreadable = 0xfffd;
 struct Line {
   /// Its frame: x runs along the line, y upwards from it.
   Place along, up;
+  /// From the page to this frame.
+  Matrix turn() const { return {along.x, up.x, along.y, up.y, 0, 0}; }
   std::vector<size_t> glyphs;  ///< without blanks, in reading order
   double left = 0, right = 0, base = 0;
   double size = 0;  ///< of most of its letters

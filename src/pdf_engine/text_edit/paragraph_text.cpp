@@ -356,7 +356,7 @@ bool RowBuilder::is_exponent(const Line& line, size_t before, size_t glyph, doub
 /// "a_b", where the line was drawn.
 bool RowBuilder::has_underscore(const Line& line, double from, double to) const {
   constexpr double widest = 0.8, shortest = 0.2, near = 0.2;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   if (to - from > widest * line.size) return false;
   return std::ranges::any_of(page_.rules, [&](const ShownRule& rule) {
     const pdf::Rect box = content::bounds(turn, rule.box);
@@ -370,7 +370,7 @@ bool RowBuilder::has_underscore(const Line& line, double from, double to) const 
 void RowBuilder::add_underscores(std::vector<Word>& words, const Line& line,
                                  const std::vector<size_t>& last_letters) {
   constexpr double widest = 0.8, shortest = 0.2, near = 0.15, thickest = 0.12;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   std::vector<pdf::Rect> drawn;
   for (const ShownRule& rule : page_.rules) {
     const pdf::Rect box = content::bounds(turn, rule.box);
@@ -576,7 +576,7 @@ bool RowBuilder::follows_label(const std::vector<Word>& words, size_t i, const L
 
 /// A line stands between two words.
 bool RowBuilder::is_divided(const Line& line, double from, double to) const {
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const double slack = 0.05 * line.size;
   return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.unseen ||
@@ -615,7 +615,7 @@ bool RowBuilder::crosses_letters(const pdf::Rect& box, const Line& line) const {
 
 /// An icon stands between two words, and stays there.
 bool RowBuilder::holds_picture(const Line& line, double from, double to) const {
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   constexpr double least = 0.3, highest = 3;
   const double slack = 0.1 * line.size, middle = line.base + 0.35 * line.size;
   if (to - from < least * line.size) return false;
@@ -1401,8 +1401,8 @@ Row& RowBuilder::open_row(size_t line) {
   const Line& old = lines_[paragraph_.lines[line]];
   row.left = old.left, row.right = old.right, row.base = old.base;
   // What ran off the page does not say how long a line may be.
-  const Matrix turn{old.along.x, old.up.x, old.along.y, old.up.y, 0, 0};
-  if (row.right > content::bounds(turn, page_.area).right)
+  const Matrix turn = old.turn();
+  if (paragraph_.lines.size() > 1 && row.right > content::bounds(turn, page_.area).right)
     row.right = std::min(row.right, paragraph_.right);
   if (!old_words_[line].empty()) row.left -= old_words_[line].front().front;
   // What hangs out of the column leaves no room there for letters.

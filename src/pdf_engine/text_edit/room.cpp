@@ -82,7 +82,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     : page_(page), lines_(lines), paragraph_(paragraph) {
   const Line& first = lines[paragraph.lines[0]];
   size_ = first.size;
-  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const Matrix turn = first.turn();
   turn_ = turn;
   area_ = content::bounds(turn, page.area);
   pdf::Rect own{INFINITY, INFINITY, -INFINITY, -INFINITY};

@@ -113,8 +113,7 @@ ParagraphFinder::SingleLine::SingleLine(const ParagraphFinder& finder, const Par
       exact_(std::clamp(0.05 * line_.size, 0.3, 0.7)),
       apart_(0.2 * line_.size),
       centre_((line_.left + line_.right) / 2),
-      area_(content::bounds({line_.along.x, line_.up.x, line_.along.y, line_.up.y, 0, 0},
-                            finder.page_.area)) {
+      area_(content::bounds(line_.turn(), finder.page_.area)) {
   std::tie(cell_left_, cell_right_) = finder_.cell_of(line_);
   before_ = line_.left - cell_left_, behind_ = cell_right_ - line_.right;
 }
@@ -242,10 +241,7 @@ bool ParagraphFinder::SingleLine::is_in_middle_of_mark() const {
   Line signed_number = line_;
   const size_t minus = is_number_ ? find_minus(finder_.page_, finder_.lines_, line_) : nothing;
   if (minus != nothing)
-    signed_number.left =
-        content::bounds({line_.along.x, line_.up.x, line_.along.y, line_.up.y, 0, 0},
-                        finder_.page_.rules[minus].box)
-            .left;
+    signed_number.left = content::bounds(line_.turn(), finder_.page_.rules[minus].box).left;
   return finder_.is_at_mark(signed_number) && (is_number_ || finder_.is_name_on_axis(line_));
 }
 

@@ -12,7 +12,7 @@ namespace pdf_editor::text_edit {
 bool ParagraphFinder::is_pointed_at(const Line& line) const {
   constexpr double exact = 0.06, shortest = 1.5, longest_name = 15;
   if (line.right - line.left > longest_name * line.size) return false;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const double centre = (line.left + line.right) / 2, top = line.base + 0.7 * line.size;
   const auto is_corner = [&](double end) {
     return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
@@ -106,7 +106,7 @@ bool ParagraphFinder::ends_block(const Line& line) const {
 /// The same of what stands in the middle of the page, as the one above or below it does.
 bool ParagraphFinder::is_middle_of_page(const Line& line) const {
   constexpr double directly = 1.5, exact = 0.05, clearly = 0.2;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect area = content::bounds(turn, page_.area);
   const auto is_there = [&](const Line& it) {
     return std::abs(it.left + it.right - area.left - area.right) < 2 * exact * line.size;
@@ -142,7 +142,7 @@ bool ParagraphFinder::begins_at_rule(const Line& line) const {
                std::abs(other.right - line.right) > line.size;
       }))
     return true;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge)
       return false;
@@ -341,7 +341,7 @@ bool ParagraphFinder::has_unit_behind(const Line& line) const {
 /// The date above a printed web page, or the address below it: both begin in the margin.
 bool ParagraphFinder::begins_at_edge_of_print(const Line& line) const {
   constexpr double apart = 0.8, exact = 0.02;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const double height = content::bounds(turn, page_.area).height();
   bool has_other = false;
   for (const Line& other : lines_) {
@@ -392,7 +392,7 @@ bool ParagraphFinder::stands_off_head(const Line& line, double highest) const {
 bool ParagraphFinder::is_nearly_in_middle(const Line& line) const {
   constexpr double about = 0.04, exact = 0.1, close = 4;
   const double widest = lines_.size() == 1 ? 0.55 : 0.4;  // a title page may have nothing else
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect area = content::bounds(turn, page_.area);
   const double off_centre = (line.left + line.right - area.left - area.right) / 2;
   // What has a sign before it, or a box below it, begins there on purpose.
@@ -418,7 +418,7 @@ bool ParagraphFinder::is_nearly_in_middle(const Line& line) const {
 /// What a picture right above or below the line is called.
 bool ParagraphFinder::is_middle_of_picture(const Line& line) const {
   constexpr double narrowest = 3, farthest = 2, exact = 0.05;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   return std::ranges::any_of(page_.pictures, [&](const ShownPicture& picture) {
     const pdf::Rect box = content::bounds(turn, picture.seen());
     const double below = box.bottom - line.base - line.size, above = line.base - box.top;
@@ -433,7 +433,7 @@ bool ParagraphFinder::is_middle_of_picture(const Line& line) const {
 bool ParagraphFinder::is_middle_of_bars(const Line& line) const {
   constexpr double farthest = 1.2, shortest = 2, exact = 0.06, clearly = 0.3, apart = 1;
   constexpr size_t of_one_bar = 2, of_code = 12;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   std::vector<double> sides;
   for (const Obstacle& obstacle : page_.obstacles) {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
@@ -462,7 +462,7 @@ bool ParagraphFinder::is_middle_of_bars(const Line& line) const {
 /// In a box with round ends.
 bool ParagraphFinder::is_between_equal_rules(const Line& line) const {
   constexpr double highest = 2, exact = 0.03, slack = 0.5;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   std::vector<pdf::Rect> above, below;
   for (const Obstacle& obstacle : page_.obstacles) {
     if (obstacle.kind != Obstacle::Kind::Rule) continue;
@@ -485,7 +485,7 @@ bool ParagraphFinder::is_between_equal_rules(const Line& line) const {
 /// All other texts begin further right, and nothing stands behind it: a heading, although one of
 /// them may end where it does.
 bool ParagraphFinder::begins_page(const Line& line) const {
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect area = content::bounds(turn, page_.area);
   return area.right - line.right > 2 * (line.left - area.left) &&
          std::ranges::none_of(lines_, [&](const Line& other) {
@@ -498,7 +498,7 @@ bool ParagraphFinder::begins_page(const Line& line) const {
 /// Far below all other texts, in the middle of the page but for the wider margin at its binding.
 bool ParagraphFinder::is_page_number(const Line& line) const {
   constexpr double far = 3, wider = 0.05;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect area = content::bounds(turn, page_.area);
   const double off_centre = (line.left + line.right - area.left - area.right) / 2;
   return lines_.size() > 1 && line.text.find_first_not_of(U"0123456789") == line.text.npos &&
@@ -562,7 +562,7 @@ bool ParagraphFinder::is_item(const Line& line) const {
 /// A short upright line above or below the middle of a number: it belongs to an axis.
 bool ParagraphFinder::is_at_mark(const Line& line) const {
   constexpr double longest = 1.2, farthest = 1.2, exact = 0.1;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const double centre = (line.left + line.right) / 2, top = line.base + 0.7 * line.size;
   const auto is_mark = [&](const pdf::Rect& mark, double slack = exact) {
     const double above = mark.bottom - top, below = line.base - mark.top;
@@ -630,7 +630,7 @@ bool ParagraphFinder::is_name_on_axis(const Line& line) const {
 /// The same of an upright axis, whose marks lie at the height of its numbers.
 bool ParagraphFinder::is_before_mark(const Line& line) const {
   constexpr double longest = 1.2, farthest = 1.2, exact = 0.15;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const double middle = line.base + 0.35 * line.size;
   return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
     if (obstacle.kind != Obstacle::Kind::Rule) return false;
@@ -676,7 +676,7 @@ bool ParagraphFinder::is_on_disc(const Line& line) const {
         return cover.after <= text && cover.lies_over(line.place(centre, middle));
       });
   if (disc == page_.covers.rend() || disc->outline.empty()) return false;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect box = content::bounds(turn, disc->box);
   return box.width() < largest * line.size &&
          std::abs(box.width() - box.height()) < round * box.width() &&
@@ -693,7 +693,7 @@ bool ParagraphFinder::is_on_disc(const Line& line) const {
 /// cell of a table stands right above or below.
 bool ParagraphFinder::is_in_badge(const Line& line) const {
   constexpr double exact = 0.1, widest_margin = 1.5;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const double middle = line.base + 0.3 * line.size;
   return std::ranges::any_of(page_.badges, [&](const pdf::Rect& badge) {
     const pdf::Rect frame = content::bounds(turn, badge);
@@ -720,7 +720,7 @@ bool ParagraphFinder::is_in_badge(const Line& line) const {
 /// it is to be in line with.
 Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
   constexpr double farthest = 4.5, exact = 0.06, shortest = 5;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect area = content::bounds(turn, page_.area);
   const double near = 2.5 * line.size;
   double nearest = farthest * line.size;

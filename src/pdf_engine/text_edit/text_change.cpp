@@ -785,7 +785,7 @@ bool is_numbering(const PageModel& model, const Line& line) {
 /// short one in the right half of the page: a page number, a date.
 bool ends_header(const PageModel& model, const Line& line) {
   constexpr double longest = 10, slack = 0.5, overrun = 1.5, farthest_left = 0.75;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect page = content::bounds(turn, model.page.area);
   return line.right - line.left < longest * line.size &&
          line.left > page.left + farthest_left * page.width() &&
@@ -813,7 +813,7 @@ bool is_page_title(const PageModel& model, const Line& line, Alignment alignment
   constexpr double farthest_left = 0.4, middle = 0.05, slack = 0.5;
   const bool is_numbered = is_beside_page_number(model, line);
   const double apart = is_numbered ? 1.5 : 2;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect page = content::bounds(turn, model.page.area);
   const bool is_in_middle =
       alignment == Alignment::Center &&
@@ -918,7 +918,7 @@ bool runs_into_text(const PageModel& model, const Paragraph& paragraph, const Li
   if (!moved.old ||
       (moved.old->kind != Attached::Kind::Underline && moved.old->kind != Attached::Kind::Minus))
     return false;
-  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  const Matrix turn = frame.turn();
   const pdf::Rect old = content::bounds(turn, model.page.rules[moved.old->index].box);
   for (size_t i = 0; i < model.lines().size(); ++i) {
     if (std::ranges::find(paragraph.lines, i) != paragraph.lines.end()) continue;
@@ -944,7 +944,7 @@ bool hides_more(const PageModel& model, const Paragraph& paragraph, const Line& 
     return false;
   if (moved.places.size() > 1) return true;
   constexpr double slack = 0.5;
-  const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+  const Matrix turn = frame.turn();
   const pdf::Rect old = content::bounds(turn, model.page.rules[moved.old->index].box);
   const auto meet = [&](const pdf::Rect& a, const pdf::Rect& b) {
     return a.left < b.right - slack && a.right > b.left + slack && a.bottom < b.top - slack &&
@@ -1112,7 +1112,7 @@ bool are_two_by_themselves(const PageModel& model, const Paragraph& paragraph, c
 
 /// The beginning of a text may stand on the page before: nobody would see a shorter one.
 bool leaves_page(const PageModel& model, const Line& first, const std::vector<Row>& rows) {
-  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const Matrix turn = first.turn();
   const double edge = content::bounds(turn, model.page.area).left;
   return first.right > edge && std::ranges::all_of(rows, [&](const Row& row) {
            return row.words.empty() || row.words.back().left + row.words.back().width <= edge;
@@ -1598,7 +1598,7 @@ bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& 
   for (size_t i = 0; i < model.lines().size(); ++i) {
     const Line& line = model.lines()[i];
     if (line.hidden || std::ranges::find(paragraph.lines, i) != paragraph.lines.end()) continue;
-    const Matrix turn{frame.along.x, frame.up.x, frame.along.y, frame.up.y, 0, 0};
+    const Matrix turn = frame.turn();
     const pdf::Rect box = content::bounds(turn, line.box());
     if (only_below && dot(frame.up, line.up) * line.base > frame.base + up - 0.5 * frame.size)
       continue;

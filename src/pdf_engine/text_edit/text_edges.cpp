@@ -22,7 +22,7 @@ bool ParagraphFinder::has_circle_before(const Line& line) const {
   constexpr long fewest = 4;
   constexpr double widest = 2.2;
   if (page_.drawings.size() > most) return false;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   double left = line.left;
   const auto is_part = [&](const pdf::Rect& piece) {
     const pdf::Rect box = content::bounds(turn, piece);
@@ -261,7 +261,7 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
     return std::abs(other - at) <= 0.06 * size;
   });
   // A line or a box above or below goes from one side of the column to the other.
-  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const Matrix turn = first.turn();
   const auto is_as_wide = [&, at = own_edge](const Obstacle& obstacle) {
     constexpr double shortest = 15, closest = 0.6, same = 0.02;
     const pdf::Rect box = content::bounds(turn, obstacle.box);
@@ -348,7 +348,7 @@ bool ParagraphFinder::fills_column(const Paragraph& paragraph, double left, doub
 /// A long word may have run off it.
 void ParagraphFinder::keep_on_page(Paragraph& paragraph, double left) const {
   const Line &first = lines_[paragraph.lines.front()], &last = lines_[paragraph.lines.back()];
-  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const Matrix turn = first.turn();
   const double edge_of_page = content::bounds(turn, page_.area).right;
   if (paragraph.right <= edge_of_page) return;
   double column = -INFINITY;
@@ -1130,7 +1130,7 @@ bool ParagraphFinder::begins_anew(const Line& line, const Line& next,
   constexpr double wide = 8, longest = 15, longest_verse = 25;
   const double width = (paragraph.right - line.left) / line.size;
   const double free = paragraph.right + wide * line.size;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect area = content::bounds(turn, page_.area);
   const bool has_room =
       width <= longest && free <= area.right - std::min(line.left - area.left, 0.2 * area.width());
@@ -1315,7 +1315,7 @@ bool ParagraphFinder::is_name_below(const Line& line, const Line& next) const {
 bool ParagraphFinder::is_short_block(const Paragraph& paragraph, double needed) const {
   constexpr double much = 0.4;
   const Line& first = lines_[paragraph.lines[0]];
-  const Matrix turn{first.along.x, first.up.x, first.along.y, first.up.y, 0, 0};
+  const Matrix turn = first.turn();
   const double widest = much * content::bounds(turn, page_.area).width();
   return std::ranges::all_of(paragraph.lines, [&](size_t i) {
     const Line& line = lines_[i];
@@ -1402,7 +1402,7 @@ bool ParagraphFinder::are_two_titles(const Line& line, const Line& next) const {
 /// at the left: whatever made it end there, it was not the end of a column.
 bool ParagraphFinder::is_free_to_margin(const Line& line, const Line& next, double needed) const {
   constexpr double more = 1, widest_margin = 0.2;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect area = content::bounds(turn, page_.area);
   const double right = std::max(line.right, next.right), end = right + needed + more * line.size;
   if (end > area.right - std::min(line.left - area.left, widest_margin * area.width()))
@@ -1563,7 +1563,7 @@ bool ParagraphFinder::stand_behind_labels(const Line& line, const Line& next) co
 /// Or behind other short lines, both at one place, as in the key of a chart.
 bool ParagraphFinder::stand_behind_arrows(const Line& line, const Line& next) const {
   constexpr double shortest = 0.4, longest = 4, thickest = 0.3, farthest = 2.5, exact = 0.1;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const auto arrow_before = [&](const Line& it) -> double {
     for (const Obstacle& obstacle : page_.obstacles) {
       const pdf::Rect rule = content::bounds(turn, obstacle.box);
@@ -1616,7 +1616,7 @@ bool ParagraphFinder::begins_below_room(const Line& line, const Line& next, Alig
   const double width = line.right - line.left + needed + more * line.size;
   // No title page has so narrow a column.
   constexpr double narrowest = 0.6, nearly = 0.02;
-  const Matrix turn{line.along.x, line.up.x, line.along.y, line.up.y, 0, 0};
+  const Matrix turn = line.turn();
   const pdf::Rect area = content::bounds(turn, page_.area);
   if (alignment == Alignment::Center && width < narrowest * area.width() &&
       std::abs(line.left + line.right - area.left - area.right) < 2 * nearly * area.width())
