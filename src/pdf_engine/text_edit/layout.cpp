@@ -1768,7 +1768,7 @@ bool is_behind_marker(const Row& row, size_t word) {
   if (word != 1 || row.words[0].text.empty()) return false;
   std::u32string_view text = row.words[0].text;
   // "[Knuth86]" has its words in a column.
-  if (is_bracketed(text) && row.words[1].tab) return true;
+  if (is_bracketed(text) && row.words.size() > 1 && row.words[1].tab) return true;
   if (text.size() > longest) return false;
   constexpr std::u32string_view signs_of_words = U"©®&§€$£";
   if (text.size() == 1)

@@ -1412,7 +1412,7 @@ Row& RowBuilder::open_row(size_t line) {
   row.old_letters = old.glyphs.size();
   row.ends_cell = ends_cell_[line];
   if (const auto& words = old_words_[line]; words.size() > 1)
-    if (const Row marker{.words = {words[0]}};
+    if (const Row marker{.words = {words[0], words[1]}};
         is_behind_marker(marker, 1) || is_section(words[0].text))
       row.behind_marker = words[1].gap;
   row.edited = touched_.contains(line);
