@@ -550,7 +550,7 @@ void EditTool::take_warning_back() {
 /// False if the user must look first: the text would run into another one, has letters of another
 /// look, or was refused. It has the keyboard then, unless the user was leaving it: what is typed
 /// next is not meant for it.
-Task<bool> EditTool::apply_text(Then then) {
+Task<bool> EditTool::apply_text(Then then, bool is_saved) {
   const auto turn = co_await applying_.next();
   Entity<TextEditor> editor = editor_;
   if (!editor) co_return true;
@@ -575,6 +575,9 @@ Task<bool> EditTool::apply_text(Then then) {
     co_return false;
   }
   const auto [overlaps, is_unlike] = editor->text().warnings();
+  const bool is_news = overlaps && !warned_.overlaps;
+  // Who saves wants what was typed to be in the file, also where it runs into other text.
+  if (is_saved) warned_ = {true, true}, warned_at_.reset();
   if ((overlaps && !warned_.overlaps) || (is_unlike && !warned_.is_unlike)) {
     warned_ = {overlaps, is_unlike}, warned_at_ = app().now();
     look_again(!has_panel_, warning_ = editor->text().warning());
@@ -597,7 +600,8 @@ Task<bool> EditTool::apply_text(Then then) {
   }
   take_warning_back();  // it has been answered
   // By a click on another page, maybe, which meant something else.
-  if (overlaps && document()->position_of(editor->text().page().id) != viewer_->current_page())
+  if (is_news ||
+      (overlaps && document()->position_of(editor->text().page().id) != viewer_->current_page()))
     ui::Notice::show({.text = tr("edit.kept_without_room"), .window = pages_window_});
   if (then == Then::GoOn) {
     co_await go_on(editor, std::move(written));
@@ -668,21 +672,11 @@ std::optional<EditTool::Writing> EditTool::writing() const {
 }
 
 Task<bool> EditTool::commit() {
-  co_return co_await keep_typed(Then::Close);
+  co_return co_await apply_text(Then::Close, true);
 }
 
 Task<bool> EditTool::commit_and_go_on() {
-  co_return co_await keep_typed(Then::GoOn);
-}
-
-// Who saves wants what was typed to be in the file, also where it runs into other text.
-Task<bool> EditTool::keep_typed(Then then) {
-  const bool is_news = is_editing() && editor_->text().warnings().overlaps && !warned_.overlaps;
-  warned_ = {true, true}, warned_at_.reset();
-  const bool done = co_await apply_text(then);
-  if (done && is_news)
-    ui::Notice::show({.text = tr("edit.kept_without_room"), .window = pages_window_});
-  co_return done;
+  co_return co_await apply_text(Then::GoOn, true);
 }
 
 // --- Pictures ------------------------------------------------------------------------------------

@@ -101,8 +101,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   void give_up();
   void reopen(framework::Entity<TextEditor> editor, framework::Window& window);
   enum class Then : uint8_t { Close, Leave, GoOn };
-  Task<bool> apply_text(Then then = Then::Close);
-  Task<bool> keep_typed(Then then);
+  Task<bool> apply_text(Then then = Then::Close, bool is_saved = false);
   Task<void> go_on(framework::Entity<TextEditor> applied, std::string written);
   void focus_pages(const TextEditor& ended);
 

@@ -11,6 +11,7 @@
 #include "pdf_engine/engine/leftward_text.h"
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/engine/word_gaps.h"
+#include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::engine {
 
@@ -115,14 +116,11 @@ bool begins_name_of_code(const std::vector<ReadLetter>& letters, size_t end) {
 
 /// "Mathe-" and "oder Physikbuch": the word is not whole, its other half comes later.
 bool leaves_half_out(const std::vector<ReadLetter>& letters, size_t next) {
-  static constexpr std::u32string_view joints[] = {U"and", U"or", U"und", U"oder", U"bzw"};
-  const auto has_joint = [&](std::u32string_view joint) {
-    const size_t end = next + joint.size();
-    return end < letters.size() && u_isalnum(static_cast<UChar32>(letters[end].code)) == 0 &&
-           std::equal(joint.begin(), joint.end(), letters.begin() + static_cast<ptrdiff_t>(next),
-                      [](char32_t sign, const ReadLetter& it) { return sign == it.code; });
-  };
-  return std::ranges::any_of(joints, has_joint);
+  constexpr size_t enough = 6;  // the longest joint and what follows it
+  std::u32string text;
+  for (; next < letters.size() && text.size() < enough; ++next)
+    text += static_cast<char32_t>(letters[next].code);
+  return pdf::fonts::joins_half_words(text);
 }
 
 /// "Nassi-" and "Shneiderman", "PDF-" and "Datei", "GPL-" and "3" have their hyphen on one line,

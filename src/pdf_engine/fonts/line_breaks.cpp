@@ -51,4 +51,11 @@ bool are_written_together(char32_t before, char32_t after) {
   return is_written_without_blanks(before) && is_written_without_blanks(after);
 }
 
+bool joins_half_words(std::u32string_view text) {
+  constexpr std::u32string_view joints[] = {U"and", U"or", U"und", U"oder", U"bzw", U"sowie"};
+  const auto end = std::ranges::find_if(
+      text, [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) == 0; });
+  return std::ranges::find(joints, std::u32string_view(text.begin(), end)) != std::end(joints);
+}
+
 }  // namespace pdf_editor::pdf::fonts

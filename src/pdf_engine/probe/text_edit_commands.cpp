@@ -124,19 +124,12 @@ DocumentEdit change_picture(const Step& step, PageKey key, const text_edit::Edit
   return change;
 }
 
+/// `anyway` is as the window does it when it is told twice: over what lies there, and in any font.
+template <bool anyway>
 int replace(const Arguments& arguments) {
   Opened file(arguments);
   file.edit(text_edit::ReplaceWord{file.page(arguments.files[1]).key, arguments.files[2],
-                                   arguments.files[3]});
-  file.save(arguments.files[4]);
-  return 0;
-}
-
-/// As the window does it when it is told twice: over what lies there, and in any font.
-int type_over(const Arguments& arguments) {
-  Opened file(arguments);
-  file.edit(text_edit::ReplaceWord{file.page(arguments.files[1]).key, arguments.files[2],
-                                   arguments.files[3], true});
+                                   arguments.files[3], anyway});
   file.save(arguments.files[4]);
   return 0;
 }
@@ -205,9 +198,9 @@ int pictures(const Arguments& arguments) {
 }
 
 constexpr Command commands[] = {
-    {"replace", "FILE PAGE OLD NEW OUT", 5, replace},
+    {"replace", "FILE PAGE OLD NEW OUT", 5, replace<false>},
     {"texts", "FILE PAGE [--length N]", 2, texts},
-    {"type-over", "FILE PAGE OLD NEW OUT", 5, type_over},
+    {"type-over", "FILE PAGE OLD NEW OUT", 5, replace<true>},
     {"retype", "FILE PAGE TEXT OLD NEW OUT", 6, retype},
     {"change", "FILE PAGE OUT STEP…, such as \"text=3;bold=1;size=14;say=New words\"", 4, change,
      Command::any_number},

@@ -12,9 +12,7 @@ namespace pdf_editor::text_edit {
 namespace {
 
 bool belongs_to_word(char32_t c) {
-  // Some fonts write "é" as two letters.
-  return u_isalnum(static_cast<UChar32>(c)) != 0 ||
-         u_charType(static_cast<UChar32>(c)) == U_NON_SPACING_MARK;
+  return u_isalnum(static_cast<UChar32>(c)) != 0 || is_mark(c);
 }
 
 std::u32string plain(std::u32string_view word) {
@@ -92,13 +90,6 @@ bool is_compound(const std::u32string& first, const std::u32string& second, cons
   // But "proceed-ings".
   return first.size() >= shortest && first.ends_with(U"ed") && !first.ends_with(U"eed") &&
          known.contains(U"the") && known.contains(second);
-}
-
-/// "two-" in front of "and three-dimensional": the other half of the word comes later.
-bool leaves_half_out(std::u32string_view next) {
-  static const std::set<std::u32string_view> words{U"and",  U"or",   U"und",
-                                                   U"oder", U"bzw.", U"sowie"};
-  return words.contains(next.substr(0, next.find(U' ')));
 }
 
 /// "pool/" in letters of a program, in front of "directory" in those of the sentence.
@@ -438,11 +429,6 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       Line& line = lines[paragraph.lines[i]];
       const Line& next = lines[paragraph.lines[i + 1]];
       line.ends_name = ends_name(page, line, next);
-      if (!paragraph.ends_early[i] && is_joinable_hyphen(line.text, next.text) &&
-          leaves_half_out(next.text)) {
-        line.ends_word = true;
-        continue;
-      }
       if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
           is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front()))
         line.divides_word = is_divided(line, next);
@@ -472,9 +458,9 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       // "-" and "gctf" are an option, "(100)-" and "oriented" a compound.
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           !is_joinable_hyphen(line.text, next.text) && is_letter(next.text.front()))
-        line.has_own_hyphen = is_code_in_sentence(page, line, next) ||
-                              is_option_in_brackets(line.text, next.text) ||
-                              (line.text.ends_with(U")-") && !leaves_half_out(next.text));
+        line.has_own_hyphen =
+            is_code_in_sentence(page, line, next) || is_option_in_brackets(line.text, next.text) ||
+            (line.text.ends_with(U")-") && !stands_for_rest_of_word(line.text, next.text));
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
         // No part of an address begins with one: "example.org/-" and "list".

@@ -107,6 +107,7 @@ bool is_divided_at_end(const Row& row) {
 
 class Flow {
  public:
+  using Rows = std::bitset<64>;  ///< those behind have no way of their own
   /// Ways to set rows.
   struct Way {
     double least_gap;
@@ -114,9 +115,9 @@ class Flow {
     bool pulls = true;           ///< words up into holes
     bool close = false;          ///< what follows may be nearer than the lines are to each other
     size_t still_row = nothing;  ///< from it on, none gives words to the one above
-    std::bitset<64> loose = {};  ///< rows whose last word goes on below, although it has room
-    std::bitset<64> tight = {};  ///< those that take a word more than others would
-    std::bitset<64> whole = {};  ///< those that divide no word at their ends
+    Rows loose = {};             ///< rows whose last word goes on below, although it has room
+    Rows tight = {};             ///< those that take a word more than others would
+    Rows whole = {};             ///< those that divide no word at their ends
     bool still_front = false;    ///< words in front of new ones, even if the gaps behind differ
     size_t squeezed = nothing;   ///< a row with gaps a little narrower than any
   };
@@ -138,9 +139,7 @@ class Flow {
 
   std::vector<size_t> dropped;
 
-  static bool has(const std::bitset<64>& rows, size_t row) {
-    return row < rows.size() && rows[row];
-  }
+  static bool has(const Rows& rows, size_t row) { return row < rows.size() && rows[row]; }
 
   /// How far the gaps of full rows are from those that nothing stretched.
   double unevenness() const {
@@ -1400,17 +1399,17 @@ void even_out(const std::vector<Row>& rows, const Setting& setting, const Room& 
   while (first < count && !set[first].changed) ++first;
   // The row above stays as it was, unless the change has made a hole that its last word closes.
   constexpr double of_blank = 1.8, wider = 1.3;
-  if (first > 0 && first < std::min(count, rows.size()))
+  if (first > 0 && first < std::min({count, rows.size(), way.loose.size()}))
     if (const double gap = usual_gap_in(set[first], false);
         gap > of_blank * setting.blank && gap > wider * usual_gap_in(rows[first], true)) {
       Flow::Way other = way;
-      other.loose.set(std::min(first - 1, other.loose.size() - 1));
+      other.loose.set(first - 1);
       try_way(other, worth_a_row);
     }
   const size_t last = std::min({count, first + most_rows, way.loose.size()});
   const auto change_each_row = [&](const Flow::Way& from) {
     for (size_t i = first; i < last; ++i)
-      for (std::bitset<64> Flow::Way::*some :
+      for (Flow::Rows Flow::Way::*some :
            {&Flow::Way::whole, &Flow::Way::loose, &Flow::Way::tight}) {
         if (some == &Flow::Way::whole && (i >= set.size() || !is_divided_at_end(set[i]))) continue;
         Flow::Way other = from;
@@ -1601,8 +1600,8 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     const auto number = static_cast<size_t>(edited - rows.begin());
     all.push_back({.least_gap = narrow, .margin = margin, .pulls = false, .squeezed = number});
     // Words that nearly touch leave the last one to the next row.
-    if (number + 1 < rows.size() && !is_divided_at_end(*edited))
-      all.push_back({.least_gap = narrow, .margin = margin, .loose = 1ull << (number % 64)});
+    if (number + 1 < std::min(rows.size(), Flow::Rows().size()) && !is_divided_at_end(*edited))
+      all.push_back({.least_gap = narrow, .margin = margin, .loose = 1ull << number});
   }
   auto try_each = [&](const std::vector<Flow::Way>& ways,
                       const Setting& how) -> Result<void, LayoutError> {

@@ -271,27 +271,25 @@ bool ends_name(std::u32string_view line, char32_t next) {
   return false;
 }
 
+bool is_mark(char32_t character) {
+  return u_charType(static_cast<UChar32>(character)) == U_NON_SPACING_MARK;
+}
+
 bool stands_for_rest_of_word(std::u32string_view line, std::u32string_view next) {
-  constexpr std::u32string_view joints[] = {U"and ", U"or ", U"und ", U"oder "};
-  return line.ends_with(U'-') && std::ranges::any_of(joints, [&](std::u32string_view joint) {
-           return next.starts_with(joint);
-         });
+  constexpr std::u32string_view hyphens = U"-\u00ad\u058a\u2010";
+  return !line.empty() && hyphens.contains(line.back()) && pdf::fonts::joins_half_words(next);
 }
 
 bool is_joinable_hyphen(std::u32string_view line, std::u32string_view next) {
-  if (line.empty() || next.empty()) return false;
+  if (line.empty() || next.empty() || stands_for_rest_of_word(line, next)) return false;
   char32_t last = line.back(), first = next.front();
   if (last == 0xad || last == 0x58a || last == 0x2010) return is_letter(first);
   const bool is_in_address =
       line.ends_with(U"/-") && line.substr(line.rfind(U' ') + 1).find(U"://") != line.npos;
   if (last != '-' || line.size() < 2) return false;
-  // Some fonts write "é" as two letters.
   const char32_t before = line[line.size() - 2];
-  if (!is_letter(before) && !is_in_address &&
-      u_charType(static_cast<UChar32>(before)) != U_NON_SPACING_MARK)
-    return false;
-  return !stands_for_rest_of_word(line, next) &&
-         (u_isULowercase(static_cast<UChar32>(first)) || ends_name(line, first));
+  if (!is_letter(before) && !is_in_address && !is_mark(before)) return false;
+  return u_isULowercase(static_cast<UChar32>(first)) || ends_name(line, first);
 }
 
 }  // namespace pdf_editor::text_edit

@@ -43,6 +43,8 @@ bool are_statements(std::u32string_view line, std::u32string_view next);
 /// With the same three words: one item below the other.
 bool begin_alike(std::u32string_view line, std::u32string_view next);
 
+/// An accent, which lies over the letter before it: some fonts write "é" as two letters.
+bool is_mark(char32_t character);
 /// A hyphen, as in "parallel- and serial ports".
 bool stands_for_rest_of_word(std::u32string_view line, std::u32string_view next);
 /// Whether the hyphen at the end of a line only divides a word: "exam-" and "ple".

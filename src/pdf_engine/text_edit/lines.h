@@ -32,7 +32,6 @@ struct Line {
   bool mirrored = false;
   bool leftwards = false;       ///< most of its letters are read from right to left
   bool has_own_hyphen = false;  ///< at its end, and the next line goes on with the same word
-  bool ends_word = false;       ///< with a hyphen, as "two-" in front of "and three-dimensional"
   bool ends_name = false;       ///< with "/" or "_": what follows is set in another font
   bool divides_word = false;    ///< its hyphen does, though not as usual: "WITH-" and "OUT"
   std::optional<bool> goes_on;  ///< its last Korean word does so in the next line, if that is known
@@ -67,6 +66,9 @@ bool hangs_down(const PageText& page, size_t glyph);
 bool is_turned_over(const ShownFont& font);
 /// From the base line to the top of letters of size 1, on the page.
 Place up_of(const ShownText& shown);
+
+/// Whether they have more in common than `slack`.
+bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack = 0.5);
 
 /// Where a letter begins and ends along its line.
 double left_of(const PageText& page, const Line& line, size_t glyph);

@@ -1295,6 +1295,13 @@ bool Cover::lies_over(Place at) const {
          is_inside(at, outline);
 }
 
+const Cover* PageText::ground_of(size_t text, Place at) const {
+  const auto ground = std::find_if(covers.rbegin(), covers.rend(), [&](const Cover& cover) {
+    return cover.after <= text && cover.lies_over(at);
+  });
+  return ground == covers.rend() ? nullptr : &*ground;
+}
+
 bool Glyph::is_blank() const {
   return !text.empty() && std::ranges::all_of(text, text_edit::is_blank);
 }

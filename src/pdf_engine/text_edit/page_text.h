@@ -187,6 +187,9 @@ struct PageText {
   /// What signs draw that hang down from their line, as large brackets do. By glyph, as far as
   /// anybody has asked PDFium.
   std::map<size_t, pdf::Rect> hanging;
+
+  /// What lies right below a text of `shown` at one place; null: only the page.
+  const Cover* ground_of(size_t text, Place at) const;
 };
 
 bool is_blank(char32_t character);

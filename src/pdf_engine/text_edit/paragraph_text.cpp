@@ -172,7 +172,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
       result.hooks.emplace(result.hyphens[i], hook);
       continue;
     }
-    if (!paragraph.ends_early[i] && !line.has_own_hyphen && !line.ends_word &&
+    if (!paragraph.ends_early[i] && !line.has_own_hyphen &&
         (line.divides_word ||
          (!is_address(line.text) && is_joinable_hyphen(line.text, next.text)))) {
       result.hyphens[i] = result.sources.back().glyph;
@@ -182,7 +182,7 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
     }
     if (!paragraph.ends_early[i] &&
         (line.has_own_hyphen || may_break_between(line.text.back(), next.text.front()) ||
-         (!line.ends_name && !line.ends_word && ends_inside_word(line.text, next.text)) ||
+         (!line.ends_name && ends_inside_word(line.text, next.text)) ||
          (line.goes_on ? *line.goes_on : ends_inside_korean(lines, line.text, next.text))))
       continue;
     result.text += paragraph.ends_early[i] ? U'\n' : U' ';
@@ -1196,11 +1196,6 @@ bool RowBuilder::replaces_squares(const Change& change, const Anchor& anchor) {
   return false;
 }
 
-/// An accent, which lies over the letter before it.
-static bool is_mark(char32_t character) {
-  return u_charType(static_cast<UChar32>(character)) == U_NON_SPACING_MARK;
-}
-
 std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
   changes = around_figures(whole_passages(std::move(changes)));
   if (!style_.is_plain()) {
@@ -1425,6 +1420,11 @@ size_t RowBuilder::shown_of(const Letter& letter) const {
   return letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown;
 }
 
+bool RowBuilder::is_typewriter(size_t shown) const {
+  return letters_.look_of(*page_.shown[shown].state.font).generic ==
+         pdf::fonts::GenericClass::Monospace;
+}
+
 void RowBuilder::remember_gap(size_t glyph, size_t line) {
   // A blank that was typed between two East Asian letters parts them.
   const bool has_blank = last_ == 0;
@@ -1449,12 +1449,10 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
     return;
   const Word& before = rows_.back().words.back();
   // And the one between "1.2" and a name in typewriter letters stays behind the number.
-  const auto is_fixed = [&](const Letter& letter) {
-    return letters_.look_of(*page_.shown[shown_of(letter)].state.font).generic ==
-           pdf::fonts::GenericClass::Monospace;
-  };
-  const bool is_between_fonts = !before.letters.empty() && is_fixed(before.letters.back()) &&
-                                is_fixed(it->letters.front()) && !is_fixed(it[-1].letters.back());
+  const bool is_between_fonts = !before.letters.empty() &&
+                                is_typewriter(shown_of(before.letters.back())) &&
+                                is_typewriter(shown_of(it->letters.front())) &&
+                                !is_typewriter(shown_of(it[-1].letters.back()));
   if (before.is_new && (is_between_fonts || (ends_with_stop(it[-1]) && !ends_with_stop(before))))
     gap_ = 0, left_.reset();
 }
@@ -1496,14 +1494,10 @@ double RowBuilder::usual_gap(bool joined) const {
   if (const double cell = lines_[paragraph_.lines[line_]].cell; cell > 0 && !joined) return cell;
   // Letters that are spread out stand off from blanks, too.
   const auto& row = rows_.back().words;
-  const auto is_fixed = [&](size_t shown) {
-    return letters_.look_of(*page_.shown[shown].state.font).generic ==
-           pdf::fonts::GenericClass::Monospace;
-  };
   // The one in front of a name in typewriter letters belongs to the text around it.
   size_t shown = shown_;
-  if (row.size() > 1 && !row[row.size() - 2].letters.empty() && is_fixed(shown_))
-    if (const size_t before = shown_of(row[row.size() - 2].letters.back()); !is_fixed(before))
+  if (row.size() > 1 && !row[row.size() - 2].letters.empty() && is_typewriter(shown_))
+    if (const size_t before = shown_of(row[row.size() - 2].letters.back()); !is_typewriter(before))
       shown = before;
   const double blank =
       joined ? 0 : letters_.blank(shown, style_) + 2 * spread_of(page_, page_.shown[shown]);
@@ -1523,9 +1517,9 @@ double RowBuilder::usual_gap(bool joined) const {
   const auto is_of_font = [&](const Letter& letter) {
     return page_.shown[shown_of(letter)].state.font == font;
   };
-  const bool is_typewriter = is_fixed(shown_) && row.size() > 1 &&
-                             !row[row.size() - 2].letters.empty() &&
-                             is_of_font(row[row.size() - 2].letters.back());
+  const bool is_in_typewriter = is_typewriter(shown_) && row.size() > 1 &&
+                                !row[row.size() - 2].letters.empty() &&
+                                is_of_font(row[row.size() - 2].letters.back());
   std::vector<double> gaps, others;
   bool is_behind_stop = false;  // the last one
   // The gap behind the number or the sign of a line is the one that stays there.
@@ -1545,7 +1539,7 @@ double RowBuilder::usual_gap(bool joined) const {
     if (is_spread || word.joined != joined || (!joined && word.gap <= 0) || word.tab ||
         word.leader || word.bound || is_of_sign || (!joined && is_behind_bullet(words, i)))
       continue;
-    if (is_typewriter && i > 0 &&
+    if (is_in_typewriter && i > 0 &&
         !(is_of_font(words[i - 1].letters.back()) && is_of_font(word.letters.front()))) {
       others.push_back(word.gap);
       continue;
@@ -1562,7 +1556,7 @@ double RowBuilder::usual_gap(bool joined) const {
   }
   if (gaps.size() < 2) {
     constexpr double of_typewriter = 0.85;
-    if (is_typewriter && !gaps.empty()) return std::max(gaps[0], of_typewriter * blank);
+    if (is_in_typewriter && !gaps.empty()) return std::max(gaps[0], of_typewriter * blank);
     return gaps.size() == 1 && !is_behind_stop && (is_second || gaps[0] > 0.4 * blank) &&
                    gaps[0] < widest * blank
                ? gaps[0]
@@ -1682,8 +1676,7 @@ std::optional<double> RowBuilder::step_in_stack(size_t before, size_t glyph) con
 double RowBuilder::kerning(const Word& word, const Letter& next, char32_t character) const {
   if (word.letters.empty() || word.text.empty()) return 0;
   const auto font_and_size = [&](const Letter& letter) {
-    const ShownText& shown =
-        page_.shown[letter.fresh ? letter.fresh->shown : page_.glyphs[letter.glyph].shown];
+    const ShownText& shown = page_.shown[shown_of(letter)];
     std::pair look(shown.state.font.get(), shown.size);
     if (!letter.fresh) return look;
     const NewLetter& fresh = *letter.fresh;

@@ -99,6 +99,7 @@ class RowBuilder {
   Row& open_row(size_t line);
   /// Of the text that it is drawn with, or like.
   size_t shown_of(const Letter& letter) const;
+  bool is_typewriter(size_t shown) const;  ///< See PageText::shown
   /// The next word stands where the one that began with this letter stood.
   void remember_gap(size_t glyph, size_t line);
   void forget_gap();

@@ -62,12 +62,6 @@ bool stands_inside(const PageText& page, size_t place, const std::vector<size_t>
   return false;
 }
 
-bool meet(const pdf::Rect& a, const pdf::Rect& b) {
-  constexpr double slack = 0.5;
-  return a.left + slack < b.right && b.left + slack < a.right && a.bottom + slack < b.top &&
-         b.bottom + slack < a.top;
-}
-
 /// The first of PageText::places that the picture is below of.
 auto next_place(const PageText& page, const ShownPicture& picture) {
   return std::ranges::find_if(page.places, [&](const OpenPlace& it) {

@@ -53,11 +53,6 @@ bool is_typewritten(const PageText& page, const Line& line) {
   return letters.size() >= enough;
 }
 
-bool meet(const pdf::Rect& a, const pdf::Rect& b, double slack) {
-  return a.left + slack < b.right && b.left + slack < a.right && a.bottom + slack < b.top &&
-         b.bottom + slack < a.top;
-}
-
 /// Long lines may have been drawn in pieces, one for each cell.
 void join_pieces(std::vector<pdf::Rect>& lines) {
   constexpr double same_height = 0.5, gap = 0.5;
@@ -650,11 +645,8 @@ void Room::find_backgrounds() {
 bool Room::is_on_colour(double x, double y) const {
   const Line& line = lines_[paragraph_.lines[0]];
   const size_t text = page_.glyphs[line.glyphs[0]].shown;
-  const Place at = line.place(x, y);
-  const auto ground = std::ranges::find_if(
-      page_.covers.rbegin(), page_.covers.rend(),
-      [&](const Cover& cover) { return cover.after <= text && cover.lies_over(at); });
-  return ground != page_.covers.rend() && !ground->white;
+  const Cover* ground = page_.ground_of(text, line.place(x, y));
+  return ground && !ground->white;
 }
 
 /// Text on a block of colour does not grow out of it.
@@ -663,10 +655,8 @@ void Room::stay_on_block(const pdf::Rect& own) {
   const Line& last = lines_[paragraph_.lines.back()];
   const size_t text = page_.glyphs[last.glyphs[0]].shown;
   const Place middle = last.place((last.left + last.right) / 2, last.base + 0.3 * last.size);
-  const auto block = std::ranges::find_if(
-      page_.covers.rbegin(), page_.covers.rend(),
-      [&](const Cover& cover) { return cover.after <= text && cover.lies_over(middle); });
-  if (block == page_.covers.rend() || block->white) return;
+  const Cover* block = page_.ground_of(text, middle);
+  if (!block || block->white) return;
   const pdf::Rect box = content::bounds(turn_, block->box);
   if (box.height() > least * size_ && box.height() < most_of_page * area_.height() &&
       box.left < own.left && box.right > own.right && box.bottom < own.bottom && box.top > own.top)

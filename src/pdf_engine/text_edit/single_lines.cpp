@@ -671,11 +671,8 @@ bool ParagraphFinder::is_on_disc(const Line& line) const {
   constexpr double exact = 0.1, upright = 0.3, largest = 5, round = 0.1;
   const double centre = (line.left + line.right) / 2, middle = line.base + 0.35 * line.size;
   const size_t text = page_.glyphs[line.glyphs[0]].shown;
-  const auto disc =
-      std::ranges::find_if(page_.covers.rbegin(), page_.covers.rend(), [&](const Cover& cover) {
-        return cover.after <= text && cover.lies_over(line.place(centre, middle));
-      });
-  if (disc == page_.covers.rend() || disc->outline.empty()) return false;
+  const Cover* disc = page_.ground_of(text, line.place(centre, middle));
+  if (!disc || disc->outline.empty()) return false;
   const Matrix turn = line.turn();
   const pdf::Rect box = content::bounds(turn, disc->box);
   return box.width() < largest * line.size &&

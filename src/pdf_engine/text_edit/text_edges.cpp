@@ -363,16 +363,14 @@ void ParagraphFinder::keep_on_page(Paragraph& paragraph, double left) const {
 /// of the text behind it has another one.
 const ShownFont* ParagraphFinder::font_of_term(const Line& line) const {
   constexpr double clearly = 0.7;
-  const auto font_of = [&](size_t glyph) {
-    return page_.shown[page_.glyphs[glyph].shown].state.font.get();
-  };
   const ShownFont* font = font_of(line.glyphs[0]);
   for (size_t i = 1; i < line.glyphs.size(); ++i) {
     if (left_of(page_, line, line.glyphs[i]) - right_of(page_, line, line.glyphs[i - 1]) <=
         clearly * line.size)
       continue;
     const std::span text = std::span(line.glyphs).subspan(i);
-    const auto alike = static_cast<size_t>(std::ranges::count(text, font, font_of));
+    const auto alike = static_cast<size_t>(
+        std::ranges::count_if(text, [&](size_t glyph) { return font_of(glyph) == font; }));
     return font_of(text[0]) != font && 2 * alike < text.size() ? font : nullptr;
   }
   return nullptr;
