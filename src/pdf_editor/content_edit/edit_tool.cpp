@@ -743,6 +743,8 @@ Task<void> EditTool::replace_picture() {
   if (!done || !position || !picture_ || picture_->index != picture.index) co_return;
   picture_->page = (*document()->pages())[*position].key;
   picture_->box = picture_->shown = place;
+  // Delete is for the picture, not for the button that opened the dialog.
+  pages_window_.update([&](Window& it) { it.focus(viewer_->focus()); });
   notify();
 }
 
