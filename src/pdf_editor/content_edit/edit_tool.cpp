@@ -498,6 +498,7 @@ void EditTool::close_editor() {
 }
 
 void EditTool::give_up() {
+  if (!editor_) return;
   if (!editor_->is_frozen() && is_editing() && editor_->value() != taken_back_) {
     given_up_ = editor_;
     given_up_at_ = document()->moment();
@@ -571,7 +572,8 @@ Task<bool> EditTool::apply_text(Then then, bool is_saved) {
     notify();
   };
   if (editor->text().brings_leftwards(editor->value())) {
-    look_again(true, tr("edit.no_leftwards"));
+    document::tell_failure(tr("edit.no_leftwards"), pages_window_);
+    look_again(false, {});
     co_return false;
   }
   const auto [overlaps, is_unlike] = editor->text().warnings();
