@@ -890,6 +890,11 @@ TEST_F(EditPage, DotsOfAContentsPageMakeNoCells) {
   }
   open(content + "ET");
   EXPECT_EQ(texts->texts().at(0).text, "Example mode . . . . . .");
+  // Nor does the number of an appendix.
+  open(
+      "BT /F 10 Tf 20 312 Td (Houses......5) Tj 0 -12 Td (A.1) Tj 24 0 Td (Sources......7) Tj -24 "
+      "-12 Td (A.2) Tj 24 0 Td (Clocks......12) Tj -24 -12 Td (Gardens......14) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).text, "A.1 Sources ...... 7");
 }
 
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
