@@ -444,6 +444,9 @@ class Flow {
               if (const double was = room_.left_of(letter.glyph);
                   std::abs(word.left + letter.x - was) > slack * setting_.size)
                 left = std::min(left, was), right = std::max(right, was + letter.width);
+        // And of new words beside it, where the old ones were.
+        if (left < right && row.words.front().is_new) left = std::min(left, row.left);
+        if (left < right && row.words.back().is_new) right = std::max(right, row.right);
         if (room_.parts_formula(left, right, old_bases_[row.index])) return true;
       }
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {

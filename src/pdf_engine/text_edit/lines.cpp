@@ -627,7 +627,7 @@ class Finder {
         // sign, such as "©", has that of the next words.
         const Piece& before = line.size() > 1 ? pieces[line[line.size() - 2]] : last;
         const bool is_figure = std::abs(before.base - last.base) > 0.02 * before.size ||
-                               std::abs(last.size - piece.size) > 0.02 * piece.size;
+                               piece.size - last.size > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
         const bool is_next_word = has_blank_in_cells(last, piece) || is_typed_gap(last, piece);
         if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||

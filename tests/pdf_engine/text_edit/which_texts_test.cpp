@@ -897,6 +897,13 @@ TEST_F(EditPage, DotsOfAContentsPageMakeNoCells) {
   EXPECT_EQ(texts->texts().at(1).text, "A.1 Sources ...... 7");
 }
 
+TEST_F(EditPage, ALargeBulletSaysNothingAboutTheWordsBehindIt) {
+  open(
+      "BT /F 15 Tf 20 300 Td (\\210) Tj /F 9.8 Tf 10 0 Td (Embedded) Tj /F 8.9 Tf 50.7 0 Td (R) Tj "
+      "/F 9.8 Tf 9.6 0 Td (house of it) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text, "\u02c6 Embedded R house of it");
+}
+
 TEST_F(EditPage, WordsOnOneLineBelongTogetherWhateverStandsInOtherColumns) {
   open(
       "BT /F 10 Tf 1 0 0 1 20 300 Tm (effects) Tj 1 0 0 1 59 300 Tm (on) Tj "
