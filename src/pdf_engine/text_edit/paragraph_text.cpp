@@ -1949,11 +1949,14 @@ std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& te
   return letters;
 }
 
-/// A font may have small capitals and large ones that all say that they are an "N". What stands on
-/// the page does not become the other one.
+/// A font may have small capitals and large ones that all say that they are an "N", and brackets of
+/// many sizes. What stands on the page does not become the other one.
 void RowBuilder::keep_form(NewLetter& letter, size_t glyph, const Style& style) {
   const auto c = static_cast<UChar32>(letter.character);
-  if (glyph == nothing || !(u_isUUppercase(c) || u_isULowercase(c) || u_isdigit(c)) ||
+  constexpr std::u32string_view brackets = U"()[]{}";
+  if (glyph == nothing ||
+      !(u_isUUppercase(c) || u_isULowercase(c) || u_isdigit(c) ||
+        brackets.contains(letter.character)) ||
       page_.glyphs[glyph].text != std::u32string_view(&letter.character, 1))
     return;
   const ShownText &old = page_.shown[page_.glyphs[glyph].shown], &shown = page_.shown[letter.shown];
