@@ -811,6 +811,9 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"two names in a box, one of which is none of a language",
        "10 320 80 30 re S BT /F 8 Tf 9 TL 20 340 Td (clock_house_id) Tj T* (garden) Tj ET",
        "clock_house_id\ngarden"},
+      {"names as programs have them, one below the other",
+       "BT /F 8 Tf 10 TL 20 340 Td (houseClockRegister) Tj T* (houseGarden) Tj ET",
+       "houseClockRegister\nhouseGarden"},
       {"values in a program, in any font",
        "BT /F 7 Tf 9 TL 20 340 Td (rows <- clocks or house numbers) Tj T* (columns <- time of the "
        "garden) Tj 1 0 0 1 160 340 Tm (12) Tj 1 0 0 1 160 322 Tm (14) Tj ET",
