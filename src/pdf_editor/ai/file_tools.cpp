@@ -70,7 +70,7 @@ Task<Approval> show(RunPtr run, DocumentPtr document) {
   const auto shown = run->documents->active_document();
   const auto host = shown ? run->documents->tool_host(shown) : framework::Entity<tool::ToolHost>();
   if (shown == document || !host) co_return Approval();
-  if (!co_await host->finish())
+  if (!co_await host->finish(tool::ToolHost::Refused::Stay))
     co_return Err(ToolError{ToolFailure::Busy,
                             "The user is editing another document. Ask them to finish, then try "
                             "again."});

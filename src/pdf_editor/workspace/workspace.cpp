@@ -118,7 +118,14 @@ void Workspace::show_opened(DocumentId document, Window& window) {
 }
 
 Task<void> Workspace::finish_and_show(Entity<tool::ToolHost> left, DocumentId document) {
-  if (!co_await left.update([](tool::ToolHost& it) { return it.finish(); })) co_return;
+  // What its document can't take waits there: the user may need to look something up.
+  if (!co_await left->finish(tool::ToolHost::Refused::Stay)) {
+    document::take_failure();
+    window().update([&](Window& it) {
+      for (Tab& tab : tabs_)
+        if (tab.host == left) tab.typing = it.focused();
+    });
+  }
   const Tab* tab = find_tab(document);
   if (tab) window().update([&](Window& it) { show_tab_now(*tab, it); });
 }
@@ -131,7 +138,7 @@ void Workspace::show_tab_now(const Tab& tab, Window& window) {
   active_ = tab.document.id();
   follow_document();
   tab_scroll_.show_child(static_cast<size_t>(&tab - tabs_.data()));
-  window.focus(tab.viewer->focus());
+  window.focus(tab.host->is_editing() && tab.typing ? tab.typing : tab.viewer->focus());
   refresh_menus();
   notify();
 }

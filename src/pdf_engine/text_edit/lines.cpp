@@ -1121,7 +1121,25 @@ class Finder {
     const Glyph &before = page_.glyphs[last.glyphs.back()], &next = page_.glyphs[piece.glyphs[0]];
     constexpr std::u32string_view ends = U".:!?";
     return last.glyphs.size() > 1 && before.text.size() == 1 && ends.contains(before.text[0]) &&
-           !is_number(last) && is_typewriter_blank(before, next, (piece.left - last.right) / 2);
+           !is_number(last) &&
+           (is_typewriter_blank(before, next, (piece.left - last.right) / 2) ||
+            has_two_blanks(last, piece));
+  }
+  /// Each is as wide as the one between the words before it.
+  bool has_two_blanks(const Piece& last, const Piece& piece) const {
+    constexpr double exact = 0.06;
+    constexpr size_t several = 3;
+    const double gap = piece.left - last.right, blank = gap_of_blank(last, piece);
+    if (blank == gap || last.size != piece.size) return false;
+    std::vector<double> gaps;
+    for (size_t i = 1; i < last.glyphs.size(); ++i)
+      if (const size_t before = last.glyphs[i - 1], next = last.glyphs[i]; next == before + 2)
+        gaps.push_back(
+            place_in(page_.shown[page_.glyphs[next].shown], page_.glyphs[next].origin).x -
+            end_of(page_.glyphs[before]));
+    if (gaps.size() < several) return false;
+    std::ranges::nth_element(gaps, gaps.begin() + static_cast<long>(gaps.size() / 2));
+    return std::abs(gaps[gaps.size() / 2] - blank) < exact * piece.size;
   }
   /// Two blanks of a typewriter in a long line whose other words have one between them.
   bool is_typed_twice(const Direction& direction, const std::vector<size_t>& line,

@@ -406,9 +406,11 @@ class Reader : public walk::Visitor {
     }
     // Below a title it may be thicker.
     constexpr double thickest_underline = 5, longer = 10;
-    if (const pdf::Rect box = path.box(); is_colour && is_box(path) && !path.is_stroked() &&
-                                          box.height() < thickest_underline &&
-                                          box.width() > longer * box.height())
+    // On a page that was turned, it stands upright.
+    if (const pdf::Rect box = path.box();
+        is_colour && is_box(path) && !path.is_stroked() &&
+        std::min(box.width(), box.height()) < thickest_underline &&
+        std::max(box.width(), box.height()) > longer * std::min(box.width(), box.height()))
       remember_rule(path, box);
     else
       remember_ground(path);

@@ -274,7 +274,11 @@ void ParagraphFinder::SingleLine::compare_with(size_t number) {
   const double in = 0.08 * std::abs(line_.size - other.size);
   // Of lines with one middle, no two that differ begin at the very same place.
   const bool begin_exactly = left < 0.003 * line_.size && right > 0.05 * line_.size;
-  if ((left <= exact_ + in && right > apart_) || begin_exactly) lefts_.add(distance);
+  // Single letters of a drawing stand anywhere.
+  constexpr double other_size = 0.1;
+  const bool is_loose =
+      other.glyphs.size() == 1 && !is_number_ && std::abs(other.size / line_.size - 1) > other_size;
+  if (((left <= exact_ + in && right > apart_) || begin_exactly) && !is_loose) lefts_.add(distance);
   begin_close_ += left < 0.3 * line_.size && std::abs(other.base - line_.base) < 12 * line_.size;
   // Bold letters of a block may begin a little further left.
   const bool is_next = std::abs(other.base - line_.base) < 2 * line_.size;
@@ -480,7 +484,8 @@ bool ParagraphFinder::SingleLine::begins_with_others() const {
 }
 
 bool ParagraphFinder::SingleLine::ends_at_margin() const {
-  if (lefts_.sum() > 0 || begins_block_ || is_code_) return false;
+  if (lefts_.sum() > 0 || begins_block_ || is_code_ || finder_.is_in_even_row(line_, 3))
+    return false;
   if (is_weak_ && (finder_.is_at_right_margin(line_, area_, exact_) || finder_.ends_header(line_) ||
                    finder_.ends_row_of_three(line_, area_)))
     return true;
@@ -517,7 +522,8 @@ bool ParagraphFinder::SingleLine::ends_with_others() const {
                           : from_edge > at_left || is_number_ || line_.text.ends_with(U':')
                               ? 1
                               : several_begin;
-  return rights_.sum() > by_accident && rights_.sum() >= centres_.sum();
+  // In the middle of the page, or of its column, one neighbour may end there, too.
+  return rights_.sum() > by_accident && rights_.sum() >= centres_.sum() + (is_centred_ ? 1 : 0);
 }
 
 Alignment ParagraphFinder::SingleLine::alignment_without_others() const {
@@ -527,7 +533,7 @@ Alignment ParagraphFinder::SingleLine::alignment_without_others() const {
     return Alignment::Center;
   if (says_nothing && finder_.is_middle_of_texts(line_)) return Alignment::Center;
   if (lefts_.sum() > 0) return at_left_;
-  if (!begins_block_ && !is_code_ &&
+  if (!begins_block_ && !is_code_ && !finder_.is_beside_drawing(line_) &&
       (finder_.is_at_right_margin(line_, area_, 0.6 * line_.size) ||
        finder_.ends_behind_ragged(line_, area_)))
     return Alignment::Right;

@@ -559,6 +559,16 @@ bool ParagraphFinder::is_item(const Line& line) const {
           }));
 }
 
+/// Curves or slanted lines stand close by: the text explains them.
+bool ParagraphFinder::is_beside_drawing(const Line& line) const {
+  constexpr double near = 3;
+  const pdf::Rect box = line.box();
+  return std::ranges::any_of(page_.drawings, [&](const pdf::Rect& piece) {
+    return piece.left < box.right + near * line.size && piece.right > box.left - near * line.size &&
+           piece.bottom < box.top + near * line.size && piece.top > box.bottom - near * line.size;
+  });
+}
+
 /// A short upright line above or below the middle of a number: it belongs to an axis.
 bool ParagraphFinder::is_at_mark(const Line& line) const {
   constexpr double longest = 1.2, farthest = 1.2, exact = 0.1;

@@ -868,6 +868,8 @@ TEST(Engine, DrawsFontsThatTheFileDoesNotBringLikeTheirOwn) {
   };
   constexpr int sans = 32, serif = 34, typewriter = 33;
   EXPECT_GT(ink("Frutiger-Black", sans, 208), 1.1 * ink("Frutiger", sans, 88));
+  for (const int stem : {0, 90, 192})
+    EXPECT_GT(ink("Frutiger-Bold", sans, stem), 1.1 * ink("Frutiger-Roman", sans, stem)) << stem;
   EXPECT_LT(ink("Garamond", serif, 92), 1.1 * ink("Times-Roman", serif, 84));
   EXPECT_GT(ink("Consolas", typewriter, 80, 'l'), 1.3 * ink("Frutiger", sans, 80, 'l'));
 }

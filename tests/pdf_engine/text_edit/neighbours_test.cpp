@@ -927,6 +927,10 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   open("BT /F 60 Tf 20 300 Td (MW) Tj ET 30 296 m 55 296 l S");
   EXPECT_TRUE(texts->underlining(0).rules.empty());
 
+  // A thick one stands upright on a page that was turned.
+  open("BT /F 28 Tf 0 1 -1 0 100 50 Tm (Old) Tj ET 103.3 50 2.04 43.57 re f", 90);
+  EXPECT_TRUE(texts->underlining(0).most);
+
   // A line between two letters is one of them.
   open("BT /F 10 Tf 20 300 Td (a) Tj 8.6 0 Td (b) Tj ET 25.8 299 2.6 0.4 re f");
   EXPECT_EQ(apply(ChangeText{key(), texts->texts()[0].text, {.new_text = "an ab"}}), "");

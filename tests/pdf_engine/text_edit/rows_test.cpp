@@ -1455,6 +1455,17 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "Tj "
        "ET",
        "garden", Alignment::Left},
+      {"below the last of three charts, as far from the edge as the first name",
+       "BT /F 10 Tf 30 300 Td (Bartlett) Tj 108.47 0 Td (Parzen) Tj 117.08 0 Td (QS) Tj ET", "QS",
+       Alignment::Center},
+      {"a title above a sentence that ends there by accident",
+       "BT /F 10 Tf 125.27 300 Td (Old garden) Tj -88.92 -20 Td (It was a bright cold day in "
+       "April.) Tj ET",
+       "Old garden", Alignment::Center},
+      {"an explanation below the first word behind its term, in its middle by accident",
+       "BT /D 10 Tf 20 300 Td (Opening) Tj /F 10 Tf 44 0 Td (It was a bright cold day in April) Tj "
+       "0 -12 Td -0.587 Tw (and the clocks struck) Tj ET",
+       "Opening It was a bright cold day in April and the clocks struck", Alignment::Left},
       {"an item of an inner list",
        "BT /F 10 Tf 20 300 Td (1. The old garden) Tj 56.71 -12 Td (a. two) Tj ET", "a. two",
        Alignment::Left},

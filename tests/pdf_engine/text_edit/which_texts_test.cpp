@@ -1163,6 +1163,16 @@ TEST_F(EditPage, StripesOfAGroundAreNoLines) {
        "0 g BT /F 10 Tf 20 300 Td (A sentence that goes on below itself, as it is) Tj 0 -14 Td "
        "(longer than the line.) Tj ET");
   EXPECT_EQ(texts->texts().size(), 1u);
+  // Others draw each as a shape of its own.
+  content.clear();
+  for (int i = 0; i < 40; ++i)
+    content +=
+        fmt::format("0.8 0.8 {} rg 0 {} m 0 {} l 300 {} l 300 {} l 299 {} l f ", 0.9 + i * 0.001,
+                    200 + i * 3.4, 203.4 + i * 3.4, 203.4 + i * 3.4, 200 + i * 3.4, 200 + i * 3.4);
+  open(content +
+       "0 g BT /F 10 Tf 20 300 Td (A sentence that goes on below itself, as it is) Tj 0 -12 Td "
+       "(longer than the line.) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 1u);
 }
 
 TEST(ParagraphText, KoreanWordsGoOnInTheNextLine) {
