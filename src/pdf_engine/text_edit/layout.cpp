@@ -242,13 +242,19 @@ class Flow {
   void find_usual_gaps() {
     constexpr size_t fewest = 3;
     constexpr double narrowest = 0.5, widest = 1.5;
-    for (const Row& row : rows_) {
+    for (Row& row : rows_) {
       std::vector<double> gaps;
       for (size_t k = 1; k < row.words.size(); ++k)
         if (const Word& word = row.words[k]; !word.is_new && has_blank(word))
           gaps.push_back(word.gap);
       if (gaps.size() < fewest) continue;
       const double gap = median(gaps, 0);
+      // The thin white inside of formulas stays as it is.
+      constexpr double thin = 0.7;
+      for (size_t k = 1; k < row.words.size(); ++k)
+        if (Word& word = row.words[k];
+            !word.is_new && !word.joined && !has_blank(word) && word.gap < thin * gap)
+          word.keeps_gap = true;
       tightest_ = std::min(tightest_, gap);
       if (row.ends_early && gap > narrowest * blank_ && gap < widest * blank_) blank_ = gap;
     }
@@ -459,6 +465,9 @@ class Flow {
               if (const double was = room_.left_of(letter.glyph);
                   std::abs(word.left + letter.x - was) > slack * setting_.size)
                 left = std::min(left, was), right = std::max(right, was + letter.width);
+        // And of new words beside it, where the old ones were.
+        if (left < right && row.words.front().is_new) left = std::min(left, row.left);
+        if (left < right && row.words.back().is_new) right = std::max(right, row.right);
         if (room_.parts_formula(left, right, old_bases_[row.index])) return true;
       }
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
@@ -1547,6 +1556,17 @@ bool join_marker(Row& row) {
   return true;
 }
 
+/// "9." becomes "10." and grows to the left, where lists are indented: their words stay.
+bool hang_marker(Row& row, const Room& room) {
+  if (row.words.size() < 2 || !row.words[0].is_new || !row.words[1].tab ||
+      row.words[1].column_end || !is_behind_marker(row, 1) || row.behind_marker <= 0)
+    return false;
+  const double end = row.words[1].left - row.behind_marker;
+  if (end - row.words[0].width < room.leftmost_text()) return false;
+  row.words[1].column_end = end;
+  return true;
+}
+
 /// "Test bench    43", where no other number stands: what follows goes along.
 bool join_loose(Row& row, const Setting& setting) {
   // Several names below their pictures are none. Sentences of a program may be far apart.
@@ -1700,6 +1720,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
                             !setting.anew && !setting.may_overlap;
   auto result = fills_column && !setting.wraps ? stay_in_margin(setting) : try_all(setting);
   if (result || setting.anew) return result;
+  if (hang_marker(rows.front(), room)) {
+    if (try_all(setting)) return {};
+    rows.front().words[1].column_end.reset();
+  }
   // Lines that do not flow grow by themselves.
   if (setting.by_hand && !setting.may_overlap) {
     Setting alone = setting;
@@ -1789,6 +1813,8 @@ bool is_behind_marker(const Row& row, size_t word) {
   if (text.size() == 1)
     return is_bullet(text[0]) ||
            (!u_isalnum(static_cast<UChar32>(text[0])) && !signs_of_words.contains(text[0]));
+  // Some fonts write "–" so.
+  if (text == U"--") return true;
   if (is_bracketed(text)) return true;
   if (text.back() != U'.' && text.back() != U')') return false;
   text.remove_suffix(1);
@@ -1803,9 +1829,15 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   const auto has_only_digits = [](const Word& word) {
     return word.text.find_first_not_of(U"0123456789") == word.text.npos;
   };
+  // "45," of "45, 71-73", as in an index.
+  const auto is_page = [](const Word& word) {
+    return !word.text.empty() && u_isdigit(static_cast<UChar32>(word.text[0])) &&
+           word.text.find_first_not_of(U"0123456789,-–") == word.text.npos;
+  };
   // Long titles leave little room for dots. But "7 .. 0" has none.
   auto leads_to_number = [&](size_t start, size_t end) {
-    return start > 0 && start < end && end + 1 == words.size() && has_only_digits(words[end]) &&
+    return start > 0 && start < end && end < words.size() &&
+           std::all_of(words.begin() + static_cast<long>(end), words.end(), is_page) &&
            !has_only_digits(words[start - 1]);
   };
   for (size_t start = 0; start < words.size(); ++start) {

@@ -1029,6 +1029,19 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
           return anchor(k, false);
       return anchor(i, false);
     }
+  // The first words of an item look like the next ones, not like the dash in front of them.
+  size_t begin = change.start;
+  while (begin > 0 && text_.text[begin - 1] != U'\n' && !is_letter(begin - 1)) --begin;
+  const bool is_first = begin == 0 || text_.text[begin - 1] == U'\n';
+  const bool has_marker =
+      is_first && std::any_of(sources.begin() + static_cast<long>(begin),
+                              sources.begin() + static_cast<long>(change.start),
+                              [](const auto& it) { return it.glyph != nothing; });
+  if (has_marker && std::ranges::any_of(change.text, [](char32_t c) {
+        return u_isalnum(static_cast<UChar32>(c)) != 0;
+      }))
+    for (size_t i = change.start; i < sources.size() && text_.text[i] != U'\n'; ++i)
+      if (is_letter(i)) return anchor(i, false);
   const bool begins_word = !change.text.empty() && is_blank(change.text.front());
   bool follows_word = change.start > 0 && sources[change.start - 1].glyph != nothing;
   const bool meets_leader = before_leader(change.start) != change.start;
@@ -1961,11 +1974,14 @@ std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& te
   return letters;
 }
 
-/// A font may have small capitals and large ones that all say that they are an "N". What stands on
-/// the page does not become the other one.
+/// A font may have small capitals and large ones that all say that they are an "N", and brackets of
+/// many sizes. What stands on the page does not become the other one.
 void RowBuilder::keep_form(NewLetter& letter, size_t glyph, const Style& style) {
   const auto c = static_cast<UChar32>(letter.character);
-  if (glyph == nothing || !(u_isUUppercase(c) || u_isULowercase(c) || u_isdigit(c)) ||
+  constexpr std::u32string_view brackets = U"()[]{}";
+  if (glyph == nothing ||
+      !(u_isUUppercase(c) || u_isULowercase(c) || u_isdigit(c) ||
+        brackets.contains(letter.character)) ||
       page_.glyphs[glyph].text != std::u32string_view(&letter.character, 1))
     return;
   const ShownText &old = page_.shown[page_.glyphs[glyph].shown], &shown = page_.shown[letter.shown];

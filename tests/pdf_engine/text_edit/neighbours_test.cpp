@@ -213,6 +213,14 @@ TEST_F(EditPage, ClipsOfWebPagesStayRectangles) {
   EXPECT_EQ(apply(ChangeText{key(), "one", {.text = 1, .new_text = "one and"}}), "");
 }
 
+TEST_F(EditPage, WordsBesideASumGrowAwayFromIt) {
+  // They end where the lines above and below do.
+  open(
+      "BT /F 10 Tf 105 340 Td (one) Tj 11.67 -60 Td (it) Tj -16.67 20 Td (A . B) Tj /X 10 Tf 8 7.5 "
+      "Td (P) Tj ET");
+  EXPECT_EQ(places("A . B", "A . gardens"), "100 A 109 . 115 gardens");
+}
+
 TEST_F(EditPage, WordsInFormulasStandAsFarApartAsOthers) {
   open("BT /F 10 Tf 20 300 Td [(x) -170 (=) -170 (y) -170 (+) -170 (z)] TJ ET");
   const std::string after = "x = y or so + z";
@@ -276,6 +284,9 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"a piece of a large bracket, which stands a little lower",
        "BT /F 10 Tf 20 300 Td (a + b) Tj /C 10 Tf 26 -9 Td <23a4> Tj ET", "a + b",
        "a + b and more"},
+      {"the exponent of a large bracket",
+       "BT /F 10 Tf 20 300 Td (= [a + b]) Tj /F 7 Tf 37 14 Td (1/2) Tj ET", "= [a + b]",
+       "= [a + b + c]"},
       {"a bracket among the letters that move",
        "BT /F 10 Tf 20 300 Td (f = E log) Tj /X 10 Tf 22 9 Td (Q) Tj ET", "f = E log",
        "f = a E log"},

@@ -604,6 +604,10 @@ TEST_F(EditPage, DotsReachToAShorterNumber) {
   open("BT /F 10 Tf 20 300 Td (Soup................1250) Tj ET");
   const auto drawn = need(texts->set({.new_text = "Soup ................ 12"})).rows[0].drawn;
   EXPECT_GE(std::ranges::count(drawn, U".", &EditablePage::Drawn::text), 19);
+  // In an index, two of them may lead to several numbers.
+  open("BT /F 10 Tf 20 300 Td (backup) Tj 40 0 Td (. .) Tj 12 0 Td (45, 71) Tj ET");
+  const auto index = need(texts->set({.new_text = "all . . 45, 71"})).rows[0].drawn;
+  EXPECT_GE(std::ranges::count(index, U".", &EditablePage::Drawn::text), 4);
 }
 
 TEST_F(EditPage, WordsTakeNoWideGapsFromTheNextLine) {
@@ -881,6 +885,27 @@ TEST_F(EditPage, HeadingsBeginWhereTheyDid) {
   // What stands close below is no limit of a sum.
   open("BT /F 10 Tf 20 300 Td (Registration) Tj 0 -9 Td (\\(if known\\)) Tj ET");
   EXPECT_THAT(rows({.new_text = "Number"}), ElementsAre("20 100 Number"));
+}
+
+TEST_F(EditPage, GapsBehindMarkersAndInFormulasStayAsTheyAre) {
+  // Both lines end at 180.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.907 Tw [(--) -500 (It was a bright cold sin) -160 (x day in)] "
+      "TJ 11.66 -12 Td 1.819 Tw (was a bright cold It day in April) Tj T* 0 Tw (slipped in.) Tj "
+      "ET");
+  std::string text = texts->texts().at(0).text;
+  text.replace(text.find("bright"), 6, "big");
+  const auto letters = need(texts->set({.new_text = text})).rows[0].letters;
+  const auto letter = [&](std::string_view word) {
+    return *std::ranges::find(letters, text.find(word), &EditablePage::Row::Letter::start);
+  };
+  EXPECT_NEAR(letter("It").x, 31.66, 0.1);
+  EXPECT_NEAR(letter("x day").x - letter("n x").right, 1.6, 0.1);
+  // The numbers of a list grow to the left, but not out of the column.
+  open("BT /F 10 Tf 20 330 Td (Do it so:) Tj 15 -40 Td (9.) Tj 13.3 0 Td (The house) Tj ET");
+  EXPECT_EQ(places("9. The house", "10. The house"), "29 10. 48 The 68 house");
+  open("BT /F 10 Tf 20 315 Td (9.) Tj 13.3 0 Td (The house) Tj ET");
+  EXPECT_THAT(places("9. The house", "10. The house"), ::testing::StartsWith("20 10. "));
 }
 
 TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
