@@ -1502,6 +1502,19 @@ Word& RowBuilder::open_word(char32_t first) {
   return word;
 }
 
+/// How far its letters stand apart, also when each was written by itself.
+double RowBuilder::spread_at(size_t shown) const {
+  constexpr double least = 0.04;
+  const ShownText& text = page_.shown[shown];
+  if (const double spread = spread_of(page_, text); spread > 0) return spread;
+  std::vector<double> gaps;
+  if (text.end - text.first == 1) gaps = gaps_around(text.first);
+  if (gaps.empty()) return 0;
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::ranges::nth_element(gaps, middle);
+  return *middle < least * text.size ? 0 : *middle;
+}
+
 /// Between new words: justified lines have gaps of their own.
 double RowBuilder::usual_gap(bool joined) const {
   if (const double cell = lines_[paragraph_.lines[line_]].cell; cell > 0 && !joined) return cell;
@@ -1512,8 +1525,7 @@ double RowBuilder::usual_gap(bool joined) const {
   if (row.size() > 1 && !row[row.size() - 2].letters.empty() && is_typewriter(shown_))
     if (const size_t before = shown_of(row[row.size() - 2].letters.back()); !is_typewriter(before))
       shown = before;
-  const double blank =
-      joined ? 0 : letters_.blank(shown, style_) + 2 * spread_of(page_, page_.shown[shown]);
+  const double blank = joined ? 0 : letters_.blank(shown, style_) + 2 * spread_at(shown);
   constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
   // Beside the signs of a formula they are narrower than between words.
@@ -1962,11 +1974,14 @@ std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& te
   return letters;
 }
 
-/// A font may have small capitals and large ones that all say that they are an "N". What stands on
-/// the page does not become the other one.
+/// A font may have small capitals and large ones that all say that they are an "N", and brackets of
+/// many sizes. What stands on the page does not become the other one.
 void RowBuilder::keep_form(NewLetter& letter, size_t glyph, const Style& style) {
   const auto c = static_cast<UChar32>(letter.character);
-  if (glyph == nothing || !(u_isUUppercase(c) || u_isULowercase(c) || u_isdigit(c)) ||
+  constexpr std::u32string_view brackets = U"()[]{}";
+  if (glyph == nothing ||
+      !(u_isUUppercase(c) || u_isULowercase(c) || u_isdigit(c) ||
+        brackets.contains(letter.character)) ||
       page_.glyphs[glyph].text != std::u32string_view(&letter.character, 1))
     return;
   const ShownText &old = page_.shown[page_.glyphs[glyph].shown], &shown = page_.shown[letter.shown];
