@@ -134,6 +134,13 @@ TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
   }
 }
 
+TEST_F(EditPage, FirstWordsOfAnItemDoNotLookLikeItsDash) {
+  open("BT /F 10 Tf 20 300 Td (\\226) Tj /M 10 Tf 10 0 Td (name) Tj ET");
+  const auto drawn = need(texts->set({.new_text = "– new name"})).rows.at(0).drawn;
+  EXPECT_NE(drawn.at(0).look.generic, GenericClass::Monospace);
+  EXPECT_EQ(drawn.at(1).look.generic, GenericClass::Monospace);
+}
+
 TEST_F(EditPage, BulletsStayWhenLettersAreTypedRightBehindThem) {
   open("BT /F 10 Tf 20 300 Td (\\210) Tj /M 10 Tf 10 0 Td (name) Tj ET");
   const auto drawn = need(texts->set({.new_text = "ˆa name"})).rows.at(0).drawn;

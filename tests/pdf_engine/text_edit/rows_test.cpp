@@ -1509,6 +1509,10 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
       {"below the last of three charts, as far from the edge as the first name",
        "BT /F 10 Tf 30 300 Td (Bartlett) Tj 108.47 0 Td (Parzen) Tj 117.08 0 Td (QS) Tj ET", "QS",
        Alignment::Center},
+      {"at a mark that is drawn with the one at the upper edge of its chart",
+       "60 210 m 60 216 l 60 300 m 60 294 l 60 190 m S 60 210 120 90 re S BT /F 10 Tf 54.44 198 Td "
+       "(0.2) Tj ET",
+       "0.2", Alignment::Center},
       {"a title above a sentence that ends there by accident",
        "BT /F 10 Tf 125.27 300 Td (Old garden) Tj -88.92 -20 Td (It was a bright cold day in "
        "April.) Tj ET",

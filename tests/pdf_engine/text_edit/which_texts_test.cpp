@@ -572,6 +572,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Tj T* 0 Tw (as well.) Tj ET",
        "All that is involved in excitation-contraction, and excitation-things are all of them in "
        "it, and others too as well."},
+      {"half of a name that is no syllable",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, with the minim-) Tj T* (xmp package "
+       "and all of the others.) Tj ET",
+       "It was a bright cold day, with the minim-xmp package and all of the others."},
       {"a paragraph with an indent of its own behind the last item",
        "BT /F 10 Tf 12 TL 30 300 Td (1. All of the houses) Tj T* (2. All of the gardens) Tj -2 -12 "
        "Td (It was a bright cold day in April, and the clocks) Tj -8 -12 Td (were striking "
