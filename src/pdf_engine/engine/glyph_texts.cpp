@@ -107,6 +107,15 @@ std::vector<GlyphTexts::LeftOut> GlyphTexts::left_out_before(int index) {
   return left_out;
 }
 
+std::optional<std::pair<float, float>> GlyphTexts::room_with_signs(int index) {
+  constexpr int most_signs = 4;
+  const FontTexts::Letter* letter = own_letter(index);
+  for (int i = 0; letter && i < most_signs; ++i, letter = font_texts_->behind(*letter))
+    if (letter->end_x > letter->x + 0.01)
+      return std::pair(static_cast<float>(letter->x), static_cast<float>(letter->end_x));
+  return std::nullopt;
+}
+
 bool GlyphTexts::is_in_word(int index, uint32_t code) const {
   const auto is_letter = [&](int i) {
     return i >= 0 && u_isalpha(static_cast<UChar32>(pdfium.FPDFText_GetUnicode(text_, i)));

@@ -35,6 +35,8 @@ class GlyphTexts {
   };
   /// Those between one of PDFium's characters and the one that it has before that.
   std::vector<LeftOut> left_out_before(int index);
+  /// From where to where the letter stands that has this vowel sign, or is drawn there itself.
+  std::optional<std::pair<float, float>> room_with_signs(int index);
   /// There were letters that PDFium does not know.
   bool has_odd_letters() const { return font_texts_.has_value(); }
 
