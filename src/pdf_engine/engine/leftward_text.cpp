@@ -183,21 +183,6 @@ std::vector<PlacedLetter> as_read(const std::vector<PlacedLetter>& line) {
 
 namespace {
 
-/// What a program says that several glyphs mean, a letter and its vowel sign, PDFium gives equal
-/// parts of the room that the first of them takes: often the sign.
-bool says_same_text(const PlacedLetter& a, const PlacedLetter& b) {
-  return a.width > 0 && std::abs(a.width - b.width) < 0.01f &&
-         std::min(std::abs(a.right() - b.x), std::abs(b.right() - a.x)) < 0.01f;
-}
-
-/// The place behind the letters with vowel signs that begin here; the same one if there are none.
-size_t end_of_said(const std::vector<PlacedLetter>& letters, size_t start) {
-  size_t end = start + 1, marks = is_mark(letters[start].code) ? 1 : 0;
-  for (; end < letters.size() && says_same_text(letters[end - 1], letters[end]); ++end)
-    marks += is_mark(letters[end].code) ? 1 : 0;
-  return marks > 0 && marks < end - start ? end : start;
-}
-
 class LineTurner {
  public:
   LineTurner(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters, GlyphTexts& glyphs)
@@ -325,11 +310,11 @@ class LineTurner {
           !(std::abs(matrix.b) < 0.01f * matrix.a) ||  // turned
           !std::isfinite(box.left + box.right + matrix.d))
         return false;
+      if (letters_[i].code >= 0x590) box = glyphs_.room_with_signs(first).value_or(box);
       const auto size = static_cast<float>(pdfium.FPDFText_GetFontSize(text_, first));
       line.push_back(
           {letters_[i].code, box.left, box.right - box.left, std::abs(size * matrix.d), i});
     }
-    find_room(line);
     const std::vector<PlacedLetter> read = as_read(line);
     std::vector<ReadLetter> turned;
     size_t last = PlacedLetter::no_place;
@@ -360,18 +345,6 @@ class LineTurner {
       letters_[end].is_behind_other |= is_elsewhere(turned.back(), letters_[end]);
     read_.insert(read_.end(), turned.begin(), turned.end());
     return true;
-  }
-
-  /// Letters with vowel signs get the room that they have on the page.
-  void find_room(std::vector<PlacedLetter>& line) {
-    for (size_t start = 0, end; start < line.size(); start = std::max(end, start + 1)) {
-      end = end_of_said(line, start);
-      const auto room =
-          end > start ? glyphs_.room_with_signs(letters_[line[start].place].first) : std::nullopt;
-      if (!room) continue;
-      for (size_t i = start; i < end; ++i)
-        line[i].x = room->first, line[i].width = room->second - room->first;
-    }
   }
 
   static bool is_elsewhere(const ReadLetter& last, const ReadLetter& next) {
