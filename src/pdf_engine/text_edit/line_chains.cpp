@@ -241,15 +241,6 @@ bool is_name_in_program(std::u32string_view word) {
   return word.find_first_of(signs) != word.npos || word.contains(U"()");
 }
 
-/// "BarChart"
-bool has_inner_capital(std::u32string_view word) {
-  for (size_t i = 1; i < word.size(); ++i)
-    if (u_isULowercase(static_cast<UChar32>(word[i - 1])) &&
-        u_isUUppercase(static_cast<UChar32>(word[i])))
-      return true;
-  return false;
-}
-
 /// A sentence of a cell whose lines are written one after the other.
 bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose) const {
   constexpr std::u32string_view stops = U".:;!?)";

@@ -627,7 +627,7 @@ class Finder {
         // sign, such as "©", has that of the next words.
         const Piece& before = line.size() > 1 ? pieces[line[line.size() - 2]] : last;
         const bool is_figure = std::abs(before.base - last.base) > 0.02 * before.size ||
-                               std::abs(last.size - piece.size) > 0.02 * piece.size;
+                               piece.size - last.size > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
         const bool is_next_word = has_blank_in_cells(last, piece) || is_typed_gap(last, piece);
         if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
@@ -639,7 +639,8 @@ class Finder {
           continue;
         if (!is_next_word && !is_stretched(direction, row, last, piece) &&
             !is_underlined(direction, pieces[line.front()], last, piece)) {
-          const bool is_behind_number = line.size() == 1 && is_number(last);
+          const bool is_behind_number =
+              line.size() == 1 && (is_number(last) || is_number_of_appendix(last));
           if (is_behind_number
                   ? is_next_number(last, piece)
                   : begins_cell(direction, pieces[line.front()].left, last, piece, body.size))
@@ -941,6 +942,15 @@ class Finder {
     return std::ranges::all_of(piece.glyphs, [&](size_t glyph) {
       return page_.glyphs[glyph].text.find_first_not_of(U"0123456789.") == std::u32string::npos;
     });
+  }
+
+  /// "A.1", in front of its title.
+  bool is_number_of_appendix(const Piece& piece) const {
+    std::u32string text;
+    for (const size_t glyph : piece.glyphs) text += page_.glyphs[glyph].text;
+    return text.size() > 2 && text[0] >= U'A' && text[0] <= U'Z' && text[1] == U'.' &&
+           u_isdigit(static_cast<UChar32>(text[2])) &&
+           text.find_first_not_of(U"0123456789.", 2) == text.npos;
   }
 
   /// Of a row of numbers.
