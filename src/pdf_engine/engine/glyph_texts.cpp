@@ -151,7 +151,13 @@ const FontTexts::Letter* GlyphTexts::own_letter(int index) {
   double x = 0, y = 0;
   if (!pdfium.FPDFText_GetCharOrigin(text_, index, &x, &y)) return nullptr;
   if (!font_texts_) font_texts_ = FontTexts::read(document_, engine_page_);
-  return font_texts_->at(x, y);
+  const FontTexts::Letter* letter = font_texts_->at(x, y);
+  // A letter without a width stands where the next one does.
+  for (int other = index - 1; letter && other >= 0 && is_same_glyph(index, other); --other)
+    if (const FontTexts::Letter* next = font_texts_->behind(*letter);
+        next && next->x == letter->x && next->y == letter->y)
+      letter = next;
+  return letter;
 }
 
 }  // namespace pdf_editor::engine
