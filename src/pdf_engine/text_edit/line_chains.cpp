@@ -241,15 +241,6 @@ bool is_name_in_program(std::u32string_view word) {
   return word.find_first_of(signs) != word.npos || word.contains(U"()");
 }
 
-/// "BarChart"
-bool has_inner_capital(std::u32string_view word) {
-  for (size_t i = 1; i < word.size(); ++i)
-    if (u_isULowercase(static_cast<UChar32>(word[i - 1])) &&
-        u_isUUppercase(static_cast<UChar32>(word[i])))
-      return true;
-  return false;
-}
-
 /// A sentence of a cell whose lines are written one after the other.
 bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose) const {
   constexpr std::u32string_view stops = U".:;!?)";
@@ -528,6 +519,23 @@ bool ParagraphFinder::begins_row(const Line& upper, const Line& lower) const {
   return texts_behind(lower) > 1 && texts_behind(upper) == 0;
 }
 
+/// Thin stripes of one width, one below the other: no rows of a table are as low.
+bool ParagraphFinder::is_in_gradient(const pdf::Rect& edge, double size) const {
+  constexpr double around = 1, exact = 0.5, apart = 0.05;
+  constexpr size_t several = 4;
+  std::vector<double> heights;
+  for (const Obstacle& obstacle : page_.obstacles) {
+    const pdf::Rect& box = obstacle.box;
+    if (obstacle.kind == Obstacle::Kind::Edge &&
+        std::abs(box.bottom - edge.bottom) < around * size &&
+        std::abs(box.left - edge.left) < exact && std::abs(box.right - edge.right) < exact &&
+        std::ranges::none_of(heights,
+                             [&](double it) { return std::abs(it - box.bottom) < apart * size; }))
+      heights.push_back(box.bottom);
+  }
+  return heights.size() >= several;
+}
+
 /// Rows of a table may have grounds of their own, which go further than their texts.
 bool ParagraphFinder::is_in_next_stripe(const Line& upper, const Line& lower) const {
   constexpr double further = 0.3;
@@ -547,7 +555,8 @@ bool ParagraphFinder::is_in_next_stripe(const Line& upper, const Line& lower) co
     return edge.height() < edge.width() && edge.bottom > lower.base + 0.5 * lower.size &&
            edge.top < upper.base &&
            edge.left < std::min(upper.left, lower.left) - further * upper.size &&
-           edge.right > std::max(upper.right, lower.right) + further * upper.size;
+           edge.right > std::max(upper.right, lower.right) + further * upper.size &&
+           !is_in_gradient(obstacle.box, upper.size);
   });
 }
 

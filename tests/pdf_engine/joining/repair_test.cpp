@@ -92,6 +92,9 @@ TEST(OutputNames, NeverNameAFileThatIsThere) {
   EXPECT_EQ(pages[0].filename(), "Scan 01 (2).pdf");
   EXPECT_EQ(pages[1].filename(), "Scan 02.pdf");
   EXPECT_EQ(page_paths(folder, "A", 100)[8].filename(), "A 009.pdf");
+  std::string long_name = "A";
+  for (int i = 0; i < 125; ++i) long_name += "ä";
+  EXPECT_EQ(without_ending(long_name + ".pdf"), long_name.substr(0, 199)) << "more is added to it";
   fs::remove_all(folder);
 }
 

@@ -62,6 +62,8 @@ TEST(Recognition, TheGrainOfEmptyPaperIsNoText) {
       line({{"Gal", 84}, {"q", 83}, {"eee", 21}}) + line({{"4", 86}}) + line({{"mich", 36}});
   EXPECT_TRUE(read_report(grain).empty());
   EXPECT_EQ(read_report(line({{"Harbour", 95}}) + grain).size(), 6u) << "a picture's caption";
+  EXPECT_EQ(read_report(line({{"Harbour", 95}, {"eeeeeee", 12}, {"sreeees", 9}})).size(), 3u)
+      << "a table of contents";
 }
 
 TEST(Recognition, ReadsWhatAPictureShows) {

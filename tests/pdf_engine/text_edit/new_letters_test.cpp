@@ -224,6 +224,8 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
       "(e) Tj 6.56 0 Td (d) Tj ET");
   const auto row = need(texts->set({.new_text = "one"})).rows.at(0);
   EXPECT_NEAR(row.letters[1].x - row.letters[0].right, 1, 0.1);
+  const auto words = need(texts->set({.new_text = "I opened"})).rows.at(0).letters;
+  EXPECT_NEAR(words[1].x - words[0].right, 2.78 + 2, 0.1);
 
   // What the font lacks is a capital, as small as the others.
   open("BT /K 10 Tf 20 300 Td (abba) Tj ET");
