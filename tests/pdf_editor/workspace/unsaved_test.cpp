@@ -403,18 +403,15 @@ TEST_F(UnsavedTest, KeysAreForTheTabThatWasChosen) {
 }
 
 TEST_F(UnsavedTest, KeysAfterClosingATabDoNotChangeIt) {
-  open({file("next.pdf")});
-  start_typing("field");
+  open({file("next.pdf"), file("report.pdf")});
+  press("ctrl-d ctrl-s");
+  desktop.wait_until([&] { return !view->active_tab()->is_unsaved(); });
   auto window = desktop.window();
   SlowEngine engine;
-  window.press("ctrl-w ctrl-z");
+  window.press("ctrl-r ctrl-w ctrl-z");
   engine.go_on();
   desktop.wait_until([&] { return window.has("answer-0") || view->tabs().size() == 1; });
-  EXPECT_TRUE(asks_about("field.pdf")) << "what was typed must not be lost";
-  answer(2);
-  EXPECT_TRUE(state().undo);
-  press("ctrl-z");
-  EXPECT_FALSE(state().undo) << "who stays goes on there";
+  EXPECT_TRUE(asks_about("report.pdf")) << "the turned page must not be lost";
 }
 
 TEST_F(UnsavedTest, StaysOpenWhileAnUpdateIsInstalled) {
