@@ -246,15 +246,20 @@ bool ParagraphFinder::SingleLine::is_in_middle_of_mark() const {
     signed_number.left = content::bounds(line_.turn(), finder_.page_.rules[minus].box).left;
   if (finder_.is_at_mark(signed_number) && (is_number_ || finder_.is_name_on_axis(line_)))
     return true;
-  // At its end, the frame of the chart may stand in the place of a mark.
+  if (!is_number_) return false;
   constexpr double exact = 0.02;
   constexpr long several = 2;
-  return is_number_ && std::ranges::count_if(
-                           finder_.near(line_.base, line_.base, exact * line_.size), [&](size_t i) {
-                             const Line& other = finder_.lines_[i];
-                             return i != number_ && same_frame(line_, other) && is_value(other) &&
-                                    finder_.is_at_mark(other);
-                           }) >= several;
+  const auto others = [&](bool (ParagraphFinder::*stands)(const Line&) const) {
+    return std::ranges::count_if(finder_.near(line_.base, line_.base, exact * line_.size),
+                                 [&](size_t i) {
+                                   const Line& other = finder_.lines_[i];
+                                   return i != number_ && same_frame(line_, other) &&
+                                          is_value(other) && (finder_.*stands)(other);
+                                 });
+  };
+  // At its end, the frame of the chart may stand in the place of a mark.
+  return others(&ParagraphFinder::is_at_mark) >= several ||
+         (finder_.is_below_grid(line_) && others(&ParagraphFinder::is_below_grid) >= several);
 }
 
 bool ParagraphFinder::SingleLine::is_at_centre(double middle, double tolerance) const {
