@@ -1937,7 +1937,7 @@ std::optional<std::vector<NewLetter>> RowBuilder::restyled(const std::u32string&
   std::optional<double> outline;
   if (line > 0 && !*style.bold) {
     outline = 0;
-  } else if (line == 0 && *style.bold && !style.italic && style.is_old &&
+  } else if (line == 0 && *style.bold && !style.italic &&
              lacks_bold(*page_.shown[shown].state.font, shown)) {
     others.bold.reset();
     auto own = letters_.word(text, shown, others);

@@ -621,6 +621,27 @@ TEST(Engine, ReadsLeftwards) {
         << word;
 }
 
+TEST(Engine, ReadsVowelSignsOnTheirLetters) {
+  // Drawn from the left, each sign before its letter, and the last one as browsers print it.
+  std::string pdf = with_third_page(
+      "BT /F 10 Tf 60 303 Td (S) Tj 0 -3 Td (B) Tj 6 4 Td (S) Tj 0 -4 Td (A) Tj 6 0 Td (B) Tj 10 0 "
+      "Td /Span << /ActualText <feff0628064e> >> BDC 1 3 Td (S) Tj -1 -3 Td (A) Tj EMC 6 0 Td (B) "
+      "Tj ET");
+  const std::string_view old = "/BaseFont /Helvetica >>";
+  pdf.replace(
+      pdf.find(old), old.size(),
+      "/BaseFont /Helvetica /FirstChar 65 /LastChar 83 /Widths [600 600 0 0 0 0 0 0 0 0 0 0 "
+      "0 0 0 0 0 0 0] /ToUnicode 30 0 R >>");
+  const std::string map =
+      "begincmap 1 begincodespacerange <00> <ff> endcodespacerange 3 beginbfchar <41> <0628> <42> "
+      "<0643> <53> <064e> endbfchar endcmap";
+  pdf.replace(pdf.find("\n4 0 obj"), 0, "\n30 0 obj\n" + pdf::stream_object("", map) + "\nendobj");
+  const auto document = need(test_engine().open_bytes(pdf).wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::StartsWith("كبَ كبَكَ"));
+  EXPECT_EQ(need(test_engine().find_text(document.document, {.text = "كبَكَ"}).wait()).size(), 1u);
+}
+
 /// As Ghostscript writes them.
 TEST(Engine, ReadsTheBlanksThatPeopleSee) {
   const auto document =

@@ -53,6 +53,9 @@ TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
     EXPECT_EQ(outline(1), 0);
     EXPECT_EQ(texts->model().page.shown.at(1).drawn_width, 2);
   }
+  const std::string more = texts->texts().at(0).text + texts->texts().at(0).text;
+  for (const auto& letter : need(texts->set({.new_text = more, .bold = true})).rows[0].drawn)
+    EXPECT_GT(letter.outline, 0) << "what is typed looks like the others";
 }
 
 TEST_F(EditPage, WhiteLettersOnAPaleGroundAreSeen) {

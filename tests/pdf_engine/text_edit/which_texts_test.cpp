@@ -154,6 +154,18 @@ TEST_F(EditPage, EachKeyBeginsItsExplanation) {
             "there");
 }
 
+TEST_F(EditPage, NumbersOfLinesMakeNoCellsOfThem) {
+  open(
+      "BT /M 8 Tf 10 320 Td (5) Tj 0 -20 Td (6) Tj 0 -12 Td (7) Tj 0 -20 Td (8) Tj /F 10 Tf 30 52 "
+      "Td (Time) Tj 0 -20 Td (1. It was a bright cold day in April, and the) Tj 11.12 -12 Td "
+      "(clocks "
+      "struck.) Tj -11.12 -20 Td (House) Tj ET");
+  EXPECT_NE(std::ranges::find(texts->texts(),
+                              "1. It was a bright cold day in April, and the clocks struck.",
+                              &EditablePage::Text::text),
+            texts->texts().end());
+}
+
 TEST_F(EditPage, NamesInATableOfADiagramStayApart) {
   open("16 280 66 32 re S BT /F 10 Tf 12 TL 20 300 Td (user_map_id) Tj T* (user) Tj ET");
   EXPECT_EQ(texts->texts().at(0).text, "user_map_id\nuser");
