@@ -512,7 +512,8 @@ bool ParagraphFinder::SingleLine::ends_at_margin() const {
 }
 
 bool ParagraphFinder::SingleLine::has_middle_by_accident() const {
-  return is_weak_ &&
+  // But hardly between two others that are equally far away, as in a header.
+  return is_weak_ && !(lefts_.sum() == 0 && finder_.is_middle_of_texts(line_)) &&
          ((centres_.sum() > rights_.sum() && (is_typewriter_ || lefts_.sum() >= several_begin ||
                                               finder_.stands_behind_number(line_))) ||
           finder_.is_indented_from_column(line_));
@@ -548,7 +549,8 @@ Alignment ParagraphFinder::SingleLine::alignment_without_others() const {
   if (lefts_.sum() == 0 &&
       (finder_.is_middle_as_its_row(line_) || finder_.is_in_even_row(line_, 3)))
     return Alignment::Center;
-  if (says_nothing && finder_.is_middle_of_texts(line_)) return Alignment::Center;
+  if (lefts_.sum() + rights_.sum() == 0 && !is_centred_ && finder_.is_middle_of_texts(line_))
+    return Alignment::Center;
   if (lefts_.sum() > 0) return at_left_;
   if (!begins_block_ && !is_code_ && !finder_.is_beside_drawing(line_) &&
       (finder_.is_at_right_margin(line_, area_, 0.6 * line_.size) ||
