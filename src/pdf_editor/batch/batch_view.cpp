@@ -65,7 +65,7 @@ SharedString status_text(const FileStatus& status) {
       "batch.searchable"_text,    "batch.nothing_found"_text, "batch.other_kind"_text,
       "batch.not_written"_text,   "batch.is_pdf"_text,        "batch.recognition_failed"_text,
       "batch.failed"_text,        "batch.not_redacted"_text,  "batch.open_in_tab"_text,
-      "batch.signed"_text,        "batch.stopped"_text,
+      "batch.signed"_text,        "batch.incomplete"_text,    "batch.stopped"_text,
   };
   switch (status.kind) {
     case Kind::Waiting:

@@ -7,6 +7,7 @@
 #include "ui/color/custom_color.h"
 #include "ui/color/swatch.h"
 #include "ui/tip.h"
+#include "ui_component/control.h"
 #include "ui_component/popover.h"
 
 namespace pdf_editor::content_edit {
@@ -30,6 +31,10 @@ ui::color::Rgb rgb_of(Colour colour) {
 
 }  // namespace
 
+void leave_focus(const PressEvent&, Window& window) {
+  window.prevent_default();
+}
+
 Hsla shown_colour(Colour it) {
   return rgb(uint32_t{it.red} << 16 | uint32_t{it.green} << 8 | it.blue);
 }
@@ -40,8 +45,7 @@ Element ColourSwatches::render(Window&) const {
     auto all = row().gap(2);
     auto add = [&](ElementId id, Colour colour, foundation::TextKey name, bool is_selected) {
       all.child(ui::color::color_choice(id, rgb_of(colour), tr(name), is_selected)
-                    // The text keeps the focus.
-                    .on_press([](const PressEvent&, Window& window) { window.prevent_default(); })
+                    .on_press(leave_focus)
                     .on_click([choose = on_choose, colour, close](const ClickEvent&, Window& it) {
                       choose(colour);
                       if (close) close(it);
@@ -71,6 +75,9 @@ Element ColourSwatches::render(Window&) const {
             .id("swatch")
             .role(Role::Button)
             .label(tr("edit.colour"))
+            .focusable()
+            .focused(style().shadow(ui_component::focus_ring()))
+            .on_press(leave_focus)
             .tooltip(ui::Tip{tr("edit.colour")})
             .on_click(it.on_click);
       },

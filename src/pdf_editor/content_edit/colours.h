@@ -11,6 +11,9 @@ using text_edit::Colour;
 
 framework::Hsla shown_colour(Colour colour);
 
+/// For what is pressed beside a text: that keeps the focus.
+void leave_focus(const framework::PressEvent& event, framework::Window& window);
+
 /// The colours that a text can have, and the one that it had.
 struct ColourSwatches {
   framework::ElementId id;

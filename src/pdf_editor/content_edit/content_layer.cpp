@@ -129,6 +129,10 @@ std::optional<ContentLayer::Writing> ContentLayer::writing() const {
   return quick_ ? quick_->writing() : std::nullopt;
 }
 
+void ContentLayer::give_up_typing() {
+  if (quick_) quick_.update([](EditTool& it) { it.give_up_typing(); });
+}
+
 Task<bool> ContentLayer::commit() {
   co_return !quick_ || co_await quick_.update([](EditTool& it) { return it.finish(); });
 }

@@ -27,6 +27,7 @@ class ContentLayer : public viewer::PageLayer, public viewer::Writer {
   bool has_undone() const override;
   void redo_typing(framework::Window& window) override;
   std::optional<Writing> writing() const override;
+  void give_up_typing() override;
   viewer::MenuSubject fill_menu(const viewer::PagePoint& at, ui_component::menu::PopupMenu& menu,
                                 framework::Window& window) override;
 

@@ -4,6 +4,7 @@
 #include "pdf_editor/content_edit/text_editor.h"
 #include "ui/icon_button.h"
 #include "ui/palette.h"
+#include "ui_component/control.h"
 #include "ui_component/menu/dropdown_menu.h"
 
 // The bar beside a text that is being edited.
@@ -31,6 +32,9 @@ Element TextEditor::font_menu() {
         .radius(6)
         .role(Role::Button)
         .label(tr("edit.font"))
+        .focusable()
+        .focused(style().shadow(ui_component::focus_ring()))
+        .on_press(leave_focus)
         .hover(style().background(ui::palette().control_hover_background))
         .child(div().flex().min_width(0).truncate().child(shown))
         .child(svg("icons/chevron-down.svg").size(14).text_color(ui::palette().text_muted))
@@ -154,6 +158,9 @@ Container TextEditor::ending_buttons() {
                  .hover(style().background(colors.primary_hover))
                  .role(Role::Button)
                  .label(tr("edit.apply"))
+                 .focusable()
+                 .focused(style().shadow(ui_component::focus_ring()))
+                 .on_press(leave_focus)
                  .tooltip(ui::Tip{tr("edit.apply")})
                  .child(svg("icons/check.svg").size(16))
                  .on_click(tell(EditorWish::Apply)))

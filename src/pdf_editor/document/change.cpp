@@ -15,12 +15,9 @@ using ui::Notice;
 
 namespace {
 
-void tell_failure(const engine::EngineError& error, WindowHandle window) {
-  log_warn("pdf_editor::document", "a change failed: {}", error.message());
-  SharedString message = change_failure(error);
-  if (!message.empty())
-    Notice::show({.text = message, .tone = Notice::Tone::Failure, .window = window});
-}
+struct ToldFailure {
+  SharedString text;
+};
 
 Task<bool> report(Task<Document::Reply> change, WindowHandle window = {}) {
   auto reply = co_await std::move(change);
@@ -35,6 +32,26 @@ SharedString why_locked(engine::Right right) {
 }
 
 }  // namespace
+
+void tell_failure(const engine::EngineError& error, WindowHandle window) {
+  log_warn("pdf_editor::document", "a change failed: {}", error.message());
+  tell_failure(change_failure(error), window);
+}
+
+void tell_failure(SharedString why, WindowHandle window) {
+  if (why.empty()) return;
+  framework::set_global(ToldFailure{why});
+  Notice::show({.text = std::move(why), .tone = Notice::Tone::Failure, .window = window});
+}
+
+SharedString take_failure() {
+  const auto* told = framework::find_global<ToldFailure>();
+  const Notice* shown = Notice::current();
+  if (!told || !shown || shown->text != told->text) return {};
+  SharedString why = told->text;
+  Notice::dismiss();
+  return why;
+}
 
 Task<bool> allow(DocumentPtr document, engine::Right right, WindowHandle window,
                  SharedString asked_by) {

@@ -22,6 +22,12 @@ using DocumentPtr = framework::Entity<Document>;
 enum class Typing : uint8_t { Finish, Stay };
 Task<bool> change(DocumentPtr document, engine::DocumentEdit edit, framework::WindowHandle window,
                   Typing typing = Typing::Finish);
+/// Says why a change was not made.
+void tell_failure(SharedString why, framework::WindowHandle window);
+void tell_failure(const engine::EngineError& error, framework::WindowHandle window);
+/// What was said last, if it is still in sight: taken away for a question that says it instead.
+SharedString take_failure();
+
 /// What a change has done. The message leaves as soon as that is undone.
 void tell_done(const DocumentPtr& document, SharedString text, framework::WindowHandle window);
 Task<bool> undo(DocumentPtr document);

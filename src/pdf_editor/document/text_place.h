@@ -31,10 +31,12 @@ class TextPlace : public framework::View {
   virtual void redo_typing(framework::Window&) {}
 
   /// Brings what was typed into the document, and ends the typing: before closing, another tab or
-  /// tool, and other changes. False if the user must look first; then none of these happens.
+  /// tool, and other changes. False if the document can't take it; the user was told why.
   Task<bool> finish() { return spawn(commit()); }
   /// The same for saving, in the midst of typing: that goes on where it was.
   Task<bool> bring_in() { return spawn(commit_and_go_on()); }
+  /// The user was asked, and does not need what the document can't take.
+  virtual void give_up_typing() {}
 
  protected:
   /// Both run as tasks of the view.

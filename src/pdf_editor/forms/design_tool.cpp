@@ -226,9 +226,7 @@ Task<bool> DesignTool::commit() {
         co_await document.update([&](document::Document& it) { return it.apply(change); });
     // A text that means what holds already must not keep anybody from saving.
     if (made || made.error() == engine::EngineError::Kind::NotApplicable) continue;
-    ui::Notice::show({.text = document::change_failure(made.error()),
-                      .tone = ui::Notice::Tone::Failure,
-                      .window = window_});
+    document::tell_failure(made.error(), window_);
     co_return false;
   }
   co_return true;

@@ -340,6 +340,7 @@ void MarkLayer::start_text(uint64_t page_id, const Rect& box) {
 }
 
 void MarkLayer::close_editor() {
+  if (!editor_) return;
   if (is_editing() && editor_->input->value() != editor_->given_up) {
     given_up_ = std::move(editor_);
     given_up_at_ = document()->moment();

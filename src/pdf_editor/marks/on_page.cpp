@@ -369,6 +369,7 @@ std::vector<const MarkEntry*> MarkLayer::answers_to(const MarkEntry& mark) const
   };
   add(mark);
   for (size_t i = 0; i < found.size(); ++i) add(*found[i]);
+  std::ranges::sort(found);  // as they were written: an answer to an answer stands among the others
   return found;
 }
 

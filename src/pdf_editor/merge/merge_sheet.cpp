@@ -4,6 +4,7 @@
 
 #include "foundation/texts.h"
 #include "framework/elements.h"
+#include "pdf_editor/document/distinct_names.h"
 #include "ui/field.h"
 #include "ui/fit_label.h"
 #include "ui/icon_button.h"
@@ -89,11 +90,22 @@ MergeSheet::Item* MergeSheet::find(uint64_t id) {
 void MergeSheet::add(std::vector<Path> files) {
   files_over_ = false;
   for (Path& path : files) {
-    const SharedString name(path.filename().string());
-    items_.push_back({.id = next_id_++, .file = {std::move(path)}, .name = name});
+    items_.push_back({.id = next_id_++, .file = {std::move(path)}});
     look_at(items_.back(), "");
   }
+  name_items();
   notify();
+}
+
+void MergeSheet::name_items() {
+  std::vector<SharedString> names;
+  std::vector<Path> folders;
+  for (const Item& item : items_) {
+    names.emplace_back(item.file.path.filename().string());
+    folders.push_back(item.file.path.parent_path());
+  }
+  names = document::names_with_folders(std::move(names), folders);
+  for (size_t i = 0; i < items_.size(); ++i) items_[i].name = names[i];
 }
 
 void MergeSheet::move(uint64_t id, int places) {
@@ -115,6 +127,7 @@ void MergeSheet::move_to(uint64_t id, uint64_t place_of) {
 
 void MergeSheet::remove(uint64_t id) {
   std::erase_if(items_, [&](const Item& item) { return item.id == id; });
+  name_items();
   notify();
 }
 

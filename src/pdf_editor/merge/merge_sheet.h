@@ -57,6 +57,8 @@ class MergeSheet : public ui::Sheet {
     }
   };
   Item* find(uint64_t id);
+  /// Files of the same name are told apart by their folders.
+  void name_items();
   void look_at(Item& item, std::string password);
   void go_on_from(const Item& unlocked);
   bool is_typing_password(const framework::Window& window) const;

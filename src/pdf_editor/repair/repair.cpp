@@ -19,7 +19,8 @@ namespace {
 
 struct Repaired {
   Path file;
-  std::string password;  ///< it is protected as before
+  std::string unwritten;  ///< the new file's bytes when it could not be written
+  std::string password;   ///< it is protected as before
   size_t pages = 0, lost = 0, incomplete = 0;
 };
 using Outcome = Result<Repaired, EngineError>;
@@ -28,12 +29,18 @@ using Outcome = Result<Repaired, EngineError>;
 Outcome repair_beside(const Path& damaged, const std::string& name, const std::string& password) {
   auto bytes = pdf::SourceBytes::read_file(damaged);
   if (!bytes) return Err(EngineError(EngineError::Kind::ReadFailed, bytes.error()));
-  const auto repaired =
+  auto repaired =
       TRY(joining::repair_file(damaged.filename().string(), std::move(*bytes), password));
-  Repaired result{joining::free_path(damaged.parent_path(), name), password, repaired.pages,
-                  repaired.lost, repaired.incomplete};
-  if (auto written = platform::replace_file(result.file, repaired.pdf); !written)
-    return Err(EngineError::write_failed(written.error().message()));
+  Repaired result{.file = joining::free_path(damaged.parent_path(), name),
+                  .unwritten = {},
+                  .password = password,
+                  .pages = repaired.pages,
+                  .lost = repaired.lost,
+                  .incomplete = repaired.incomplete};
+  if (auto written = platform::replace_file(result.file, repaired.pdf); !written) {
+    log_warn("pdf_editor::repair", "no file beside the damaged one: {}", written.error().message());
+    result.unwritten = std::move(repaired.pdf);
+  }
   return result;
 }
 
@@ -51,6 +58,26 @@ Task<Outcome> repair(Path damaged, WindowHandle window) {
       [=](const std::string& password) { return attempt(damaged, name, password, window); });
 }
 
+/// Where the damaged file lies nothing may be written: the user saves the pages elsewhere.
+Task<bool> open_unwritten(const Repaired& repaired, Entity<tool::OpenDocuments> documents,
+                          WindowHandle window) {
+  const auto engine = engine::Engine::global();
+  if (!engine) co_return false;
+  auto opened = co_await engine->open_bytes(repaired.unwritten, repaired.password);
+  if (!opened) co_return false;
+  auto document = make_entity<document::Document>(*engine, std::move(*opened),
+                                                  SharedString(repaired.file.filename().string()));
+  document.update([](document::Document& it) { it.mark_never_saved(); });
+  window.update([&](Window& at) {
+    documents.update([&](tool::OpenDocuments& it) { it.add_document(document, at); });
+  });
+  co_return true;
+}
+
+void tell_failure(WindowHandle window) {
+  Notice::show({.text = tr("repair.failed"), .tone = Notice::Tone::Failure, .window = window});
+}
+
 Task<void> repair_chosen(Task<std::optional<std::vector<Path>>> choice, WindowHandle window,
                          WeakEntity<tool::OpenDocuments> documents) {
   const auto files = co_await std::move(choice);
@@ -61,23 +88,28 @@ Task<void> repair_chosen(Task<std::optional<std::vector<Path>>> choice, WindowHa
   if (!outcome) {
     if (outcome.error() == EngineError::Kind::Cancelled) co_return;
     log_warn("pdf_editor::repair", "repair failed: {}", outcome.error().message());
-    const bool was_read = outcome.error() == EngineError::Kind::WriteFailed;
-    co_return Notice::show({.text = tr(was_read ? "save.failed"_text : "repair.failed"_text),
-                            .tone = Notice::Tone::Failure,
-                            .window = window});
+    co_return tell_failure(window);
   }
-  if (const auto open = documents.upgrade())
-    co_await open.update([&](tool::OpenDocuments& it) {
-      return it.open_document(outcome->file, outcome->password);
-    });
-  const auto& [file, password, pages, lost, incomplete] = *outcome;
+  const auto& [file, unwritten, password, pages, lost, incomplete] = *outcome;
+  if (const auto open = documents.upgrade()) {
+    if (unwritten.empty())
+      co_await open.update(
+          [&](tool::OpenDocuments& it) { return it.open_document(file, password); });
+    else if (!co_await open_unwritten(*outcome, open, window))
+      co_return tell_failure(window);
+  }
   std::string text = (lost == 0 ? tr_count("repair.all", pages)
                                 : tr("repair.some", {{"n", pages}, {"total", pages + lost}}))
                          .str();
   if (incomplete > 0) text += " " + tr_count("repair.incomplete", incomplete).str();
-  Notice::show({.text = SharedString(text),
+  Notice notice{.text = SharedString(text),
                 .tone = incomplete > 0 ? Notice::Tone::Warning : Notice::Tone::Done,
-                .window = window});
+                .window = window};
+  if (!unwritten.empty()) {
+    notice.title = std::exchange(notice.text, tr("save.failed"));
+    notice.tone = Notice::Tone::Warning;
+  }
+  Notice::show(std::move(notice));
 }
 
 }  // namespace

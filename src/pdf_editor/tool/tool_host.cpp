@@ -151,16 +151,35 @@ void ToolHost::set_tool(Entity<Tool> tool, const ToolType* type) {
 
 namespace {
 
-Task<bool> finish_all(std::vector<TextPlacePtr> places) {
-  for (const auto& place : places)
-    if (!co_await place.update([](TextPlace& it) { return it.finish(); })) co_return false;
+/// About text that a document can't take: it must not keep the user from everything else.
+Task<bool> may_discard(SharedString name, WindowHandle window) {
+  using Button = framework::PromptOptions::Button;
+  framework::PromptOptions question{.level = framework::PromptOptions::Level::Warning,
+                                    .message = tr("typing.refused", {{"name", name}}).str(),
+                                    .detail = document::take_failure().str(),
+                                    .buttons = {{Button::Kind::Normal, tr("common.discard").str()},
+                                                {Button::Kind::Cancel, tr("typing.go_on").str()}}};
+  constexpr size_t discard = 0;
+  co_return co_await ui_component::dialog::ask(std::move(question), window) == discard;
+}
+
+/// `name` of the document, to ask about; none: nobody is asked.
+Task<bool> finish_all(std::vector<TextPlacePtr> places, std::optional<SharedString> name,
+                      WindowHandle window) {
+  for (const auto& place : places) {
+    if (place->is_editing()) document::take_failure();  // of an earlier try
+    if (co_await place.update([](TextPlace& it) { return it.finish(); })) continue;
+    if (!name || !co_await may_discard(*name, window)) co_return false;
+    place.update([](TextPlace& it) { it.give_up_typing(); });
+  }
   co_return true;
 }
 
 Task<bool> bring_in_all(std::vector<TextPlacePtr> places) {
+  bool is_all = true;
   for (const auto& place : places)
-    if (!co_await place.update([](TextPlace& it) { return it.bring_in(); })) co_return false;
-  co_return true;
+    is_all &= co_await place.update([](TextPlace& it) { return it.bring_in(); });
+  co_return is_all;
 }
 
 class Switching {
@@ -175,8 +194,10 @@ class Switching {
 
 }  // namespace
 
-Task<bool> ToolHost::finish() const {
-  return framework::app().spawn(finish_all(text_places()));
+Task<bool> ToolHost::finish(Refused refused) const {
+  const auto name = refused == Refused::Ask ? std::optional(viewer_->document()->name())
+                                            : std::optional<SharedString>();
+  return framework::app().spawn(finish_all(text_places(), name, window()));
 }
 
 Task<bool> ToolHost::bring_in() const {

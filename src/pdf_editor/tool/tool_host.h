@@ -39,8 +39,11 @@ class ToolHost : public framework::Model {
   void add(const TextPlacePtr& place);
   void remove(const TextPlacePtr& place);
   /// Brings in what was typed, in the open tool, on the pages and elsewhere; all of them stay.
-  Task<bool> finish() const;
-  /// The same while the user types on, for saving.
+  /// Text that the document can't take is given up if the user agrees, or stays where it is typed:
+  /// then the answer is false.
+  enum class Refused : uint8_t { Ask, Stay };
+  Task<bool> finish(Refused refused = Refused::Ask) const;
+  /// The same while the user types on, for saving. False if some text stays out.
   Task<bool> bring_in() const;
   bool is_editing() const;
   std::vector<document::TextPlace::Typed> typed() const;

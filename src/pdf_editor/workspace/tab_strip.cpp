@@ -1,7 +1,7 @@
 #include "foundation/texts.h"
 #include "framework/elements.h"
 #include "pdf_editor/actions/actions.h"
-#include "pdf_editor/workspace/distinct_names.h"
+#include "pdf_editor/document/distinct_names.h"
 #include "pdf_editor/workspace/workspace.h"
 #include "shell/actions.h"
 #include "ui/icon_button.h"
@@ -67,7 +67,7 @@ Element Workspace::tab_strip() {
                   .role(Role::TabList)
                   .label(tr("tabs.name"));
   const auto full_names = tab_names();
-  const auto names = distinct_names(full_names);
+  const auto names = document::distinct_names(full_names);
   for (size_t i = 0; i < tabs_.size(); ++i) {
     const document::Document& document = tabs_[i].document.read();
     DocumentId id = tabs_[i].document.id();

@@ -15,6 +15,7 @@
 #include "pdf_engine/content/pages.h"
 #include "shell/home/start_screen.h"
 #include "shell/menus.h"
+#include "ui/notice.h"
 #include "ui/running_work.h"
 
 namespace pdf_editor::assistant {
@@ -34,6 +35,7 @@ struct Tab {
   framework::Entity<tool::ToolHost> host;
   std::vector<framework::Subscription> watching;
   std::weak_ptr<ui::RunningWork> writing;  ///< its file, while that lasts
+  framework::FocusHandle typing;           ///< of text that waits there for its user
 
   /// Also while something is typed that the document does not have yet.
   bool is_unsaved() const { return document->is_unsaved() || host->is_editing(); }
@@ -144,7 +146,8 @@ class Workspace : public tool::OpenDocuments {
                                         engine::ChangedFile changed);
   Task<std::optional<Path>> ask_for_target(DocumentPtr document, SaveTo where);
   Task<void> report_save_failure(engine::EngineError error, SharedString name);
-  void tell_prepared(const document::Document& document, SharedString besides = {});
+  void tell_prepared(const document::Document& document, SharedString besides = {},
+                     ui::Notice::Tone tone = ui::Notice::Tone::Hint);
   /// The notice about one is untrue once a save has worked, and not about the next document.
   void forget_save_problem();
   SharedString save_problem_;

@@ -8,6 +8,7 @@
 #include "pdf_engine/acroform/display_text.h"
 #include "pdf_engine/acroform/letter_size.h"
 #include "pdf_engine/fonts/composed_text.h"
+#include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::acroform {
@@ -361,12 +362,28 @@ std::string WidgetAppearances::button(const FieldRecord& record, const WidgetLoo
                      write_reference(on), write_reference(off));
 }
 
+namespace {
+
+/// Writers that leave the fields to every program give some boxes a look that draws nothing.
+bool shows_empty_box(const Reader& reader, const FieldRecord& record) {
+  if (!record.has_off_look) return false;
+  const auto widget = reader.get_object(record.widget);
+  const Object looks = reader.resolve(*widget->dictionary(), "AP");
+  const Object states = reader.resolve(*looks.dictionary(), "N");
+  const Reference* off = states.dictionary()->get("Off")->reference();
+  const auto look = off ? reader.get_object(*off) : Result<FetchedObject, ReadError>();
+  const auto content = look && look->is_stream ? reader.stream_data(*look) : Err(ReadError());
+  return content && !std::ranges::all_of(content->view(), parse::is_space);
+}
+
+}  // namespace
+
 std::optional<std::string> WidgetAppearances::undrawn(const FormTree& tree,
                                                       const FieldRecord& record) {
   if (record.kind == FieldKind::Signature) return std::nullopt;
   const auto look = WidgetLook::read(tree, record);
   if (record.is_button())
-    return record.has_on_look && (record.has_off_look || !look.has_frame())
+    return record.has_on_look && (!look.has_frame() || shows_empty_box(tree.reader(), record))
                ? std::nullopt
                : std::optional(button(record, look));
   const bool has_value = (record.kind != FieldKind::PushButton && !record.values.empty()) ||

@@ -67,6 +67,7 @@ enum class BatchFailure : uint8_t {
   RedactionUnsaved,  ///< its file still has what was redacted in the open document
   OpenInTab,         ///< what would be written over
   Signed,            ///< likewise
+  Incomplete,        ///< likewise, and damaged: what is lost here may be read by other programs
   Stopped,           ///< by the user
 };
 /// There was nothing to do: nobody has to look at it.

@@ -151,8 +151,11 @@ class FileRun {
     TRY(open(is_pdf));
     // A signature is worth more than what this adds.
     std::error_code is_new;
-    if (document_->signed_file && fs::equivalent(*name, input_, is_new))
-      return Err(BatchFailure::Signed);
+    if (fs::equivalent(*name, input_, is_new)) {
+      if (document_->signed_file) return Err(BatchFailure::Signed);
+      if (repair_ && (repair_->pages < repair_->total || repair_->incomplete > 0))
+        return Err(BatchFailure::Incomplete);
+    }
 
     remove_left_parts(name->parent_path());
     part_ = name->parent_path() / (new_part_name() + name->extension().string());

@@ -17,15 +17,44 @@ using pdf::DictEntry;
 using pdf::Dictionary;
 using pdf::Object;
 
-/// Looks through all fonts that pages can use.
-class PageFonts {
- public:
-  explicit PageFonts(const pdf::Reader& reader) : reader_(reader) {}
+constexpr int usual_weight = 400;
 
-  /// There is one without a file of its own that shows more than the letters of Western Europe.
-  bool need_more_letters(pdf::Reference page) {
+/// PDFium reckons the weight of letters from their stems, and gives up above some limit.
+int weight_of_stems(double width) {
+  constexpr int heaviest = 900;
+  const int stems = static_cast<int>(std::clamp(width, 0.0, 1000.0));
+  const int weight = stems < 140 ? stems * 5 : stems * 4 + 140;
+  return weight == 0 || weight > heaviest ? usual_weight : weight;
+}
+
+/// The fonts without files of their own that pages can use.
+class MissingFonts {
+ public:
+  explicit MissingFonts(const pdf::Reader& reader) : reader_(reader) {}
+
+  /// One of them shows more than the letters of Western Europe.
+  bool need_more_letters() const { return need_more_letters_; }
+
+  /// PDFium asks for "Verdana" in place of "Verdana-Bold": what all say that it may mean. It
+  /// forgets the weight of some.
+  FontLook style_of(std::string_view name, int weight) const {
+    const auto may_be_meant = [&](const Font& font) { return font.name.starts_with(name); };
+    const bool is_weight_known = std::ranges::any_of(
+        fonts_, [&](const Font& font) { return may_be_meant(font) && font.weight == weight; });
+    std::optional<FontLook> style;
+    for (const Font& font : fonts_) {
+      if (!may_be_meant(font) || (is_weight_known && font.weight != weight)) continue;
+      const FontLook look = classify_font_name(font.name);
+      if (!style) style = look;
+      style->bold &= look.bold;
+      style->italic &= look.italic;
+    }
+    return style.value_or(FontLook{});
+  }
+
+  void add_page(pdf::Reference page) {
     std::optional<Dictionary> node = reader_.resolve_dictionary(Object(page));
-    if (!node) return false;
+    if (!node) return;
     const Object notes = reader_.resolve(*node, "Annots");
     if (const auto* list = notes.array())
       for (const auto& note : *list)
@@ -34,10 +63,15 @@ class PageFonts {
     for (int depth = 0; node && !node->find("Resources") && depth < deepest; ++depth)
       node = reader_.resolve_dictionary(reader_.resolve(*node, "Parent"));
     if (node) add_resources(*node);
-    return found_;
   }
 
  private:
+  struct Font {
+    std::string name;
+    int weight;
+    friend auto operator<=>(const Font&, const Font&) = default;
+  };
+
   template <class Use>
   void each(const Dictionary& owner, std::string_view kind, Use use) {
     const Object entries = reader_.resolve(owner, kind);
@@ -45,7 +79,7 @@ class PageFonts {
     for (const DictEntry& entry : entries.dictionary()->entries) {
       constexpr size_t most = 5000;
       const pdf::Reference* id = entry.value.reference();
-      if (found_ || seen_.size() > most || (id && !seen_.insert(*id).second)) continue;
+      if (seen_.size() > most || (id && !seen_.insert(*id).second)) continue;
       if (const auto value = reader_.resolve_dictionary(entry.value)) use(*value);
     }
   }
@@ -72,23 +106,31 @@ class PageFonts {
       const Object fonts = reader_.resolve(font, "DescendantFonts");
       if (!fonts.array() || fonts.array()->empty()) return;
       const auto descendant = reader_.resolve_dictionary(fonts.array()->front().value);
-      found_ |= descendant && !is_embedded(*descendant);
+      need_more_letters_ |= descendant && add_missing(*descendant);
       return;
     }
+    if (font.has_name("Subtype", "Type3") || !add_missing(font)) return;
     const Object encoding = reader_.resolve(font, "Encoding");
-    if (!encoding.dictionary() || font.has_name("Subtype", "Type3") || is_embedded(font)) return;
+    if (!encoding.dictionary()) return;
     const Object names = reader_.resolve(*encoding.dictionary(), "Differences");
     if (!names.array()) return;
     for (const auto& element : *names.array())
       if (const std::string* name = element.value.name())
-        found_ |= std::ranges::any_of(glyph_text(pdf::decode_name(*name)), is_rare);
+        need_more_letters_ |= std::ranges::any_of(glyph_text(pdf::decode_name(*name)), is_rare);
   }
 
-  bool is_embedded(const Dictionary& font) const {
+  /// False for fonts that have their file.
+  bool add_missing(const Dictionary& font) {
     const Object descriptor = reader_.resolve(font, "FontDescriptor");
-    return descriptor.dictionary() &&
-           std::ranges::any_of(std::array{"FontFile", "FontFile2", "FontFile3"},
-                               [&](const char* key) { return descriptor.dictionary()->find(key); });
+    double stems = 0;
+    if (const Dictionary* facts = descriptor.dictionary()) {
+      if (facts->find("FontFile") || facts->find("FontFile2") || facts->find("FontFile3"))
+        return false;
+      stems = reader_.resolve(*facts, "StemV").number().value_or(0);
+    }
+    const Object name = reader_.resolve(font, "BaseFont");
+    if (name.name()) fonts_.insert({pdf::decode_name(*name.name()), weight_of_stems(stems)});
+    return true;
   }
 
   static bool is_rare(char32_t letter) {
@@ -101,15 +143,16 @@ class PageFonts {
   const pdf::Reader& reader_;
   std::set<pdf::Reference> seen_;
   int depth_ = 0;
-  bool found_ = false;
+  std::set<Font> fonts_;
+  bool need_more_letters_ = false;
 };
 
 /// All for the engine's thread.
 struct FontUser {
   std::weak_ptr<const ReadFile> file;
-  /// On any page: others share its fonts, and would look different depending on which page was
+  /// Of all pages: they share their fonts, which would look different depending on which page was
   /// drawn first. Unknown until PDFium asks for a font.
-  std::optional<bool> needs_more_letters;
+  std::optional<MissingFonts> missing;
 };
 FontUser user;
 
@@ -121,17 +164,16 @@ const LiberationFont* own_font(const void* font) {
   return own == own_fonts.end() ? nullptr : &*own;
 }
 
-constexpr int half_bold = 600;
+constexpr int half_bold = 600, light = 300;
 
 /// PDFium takes the bold font for all that is heavier than the usual. It reckons the weight from
 /// the letters' stems, and those of Chinese, Japanese and Korean fonts are a bit heavier. Their
 /// bold letters it makes bolder by itself, whatever the font.
 int weight_to_ask_for(int weight, int charset) {
   enum : int { Japanese = 128, Korean = 129, Chinese = 134, TraditionalChinese = 136 };
-  constexpr int usual = 400;
   const bool is_eastern = charset == Japanese || charset == Korean || charset == Chinese ||
                           charset == TraditionalChinese;
-  return is_eastern || weight < half_bold ? std::min(weight, usual) : weight;
+  return is_eastern || weight < half_bold ? std::min(weight, usual_weight) : weight;
 }
 
 FontLook look_of_missing(const char* name, int pitch) {
@@ -146,16 +188,14 @@ FontLook look_of_missing(const char* name, int pitch) {
   return look;
 }
 
-bool needs_more_letters() {
-  if (!user.needs_more_letters) {
-    user.needs_more_letters = false;
-    if (const auto file = user.file.lock()) {
-      PageFonts fonts(file->reader);
-      user.needs_more_letters = std::ranges::any_of(
-          file->pages.pages, [&](const auto& page) { return fonts.need_more_letters(page.page); });
-    }
+const MissingFonts* missing_fonts() {
+  const auto file = user.file.lock();
+  if (!file) return nullptr;
+  if (!user.missing) {
+    user.missing.emplace(file->reader);
+    for (const auto& page : file->pages.pages) user.missing->add_page(page.page);
   }
-  return *user.needs_more_letters;
+  return &*user.missing;
 }
 
 void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int pitch,
@@ -164,15 +204,19 @@ void* map_font(FPDF_SYSFONTINFO*, int weight, FPDF_BOOL italic, int charset, int
                                               italic, charset, pitch, name, is_exact))
     return installed;
   FontLook look = look_of_missing(name, pitch);
+  const MissingFonts* const missing = missing_fonts();
+  const FontLook style = missing ? missing->style_of(name, weight) : FontLook{};
+  look.bold |= style.bold;
   // PDFium has good letters for the fonts that no file needs to bring. In place of others, those
   // with serifs are half bold where they ought to be as usual, those of typewriters are no
-  // typewriter's, and the heaviest of all, such as Arial Black, are thin.
+  // typewriter's, the heaviest of all, such as Arial Black, are thin, and those whose stems are
+  // said to be thin are hardly seen.
   const bool is_drawn_badly =
       !pdf::fonts::StandardFont::find(name) &&
-      (look.generic != GenericClass::Sans || (look.bold && weight < half_bold));
-  if (!is_drawn_badly && !needs_more_letters()) return nullptr;
+      (look.generic != GenericClass::Sans || weight < light || (look.bold && weight < half_bold));
+  if (!is_drawn_badly && !(missing && missing->need_more_letters())) return nullptr;
   look.bold |= weight >= half_bold;
-  look.italic |= italic != 0;
+  look.italic |= italic != 0 || style.italic;
   const auto font = std::ranges::find(own_fonts, LiberationFont::for_look(look));
   return liberation_font_data(*font).empty() ? nullptr : &*font;
 }
@@ -185,7 +229,9 @@ unsigned long copy(std::string_view data, void* buffer, unsigned long size) {
 }  // namespace
 
 void remember_font_user(const std::shared_ptr<const ReadFile>& file) {
-  if (user.file.lock() != file) user = {file, {}};
+  if (user.file.lock() == file) return;
+  user.file = file;
+  user.missing.reset();
 }
 
 void provide_system_fonts() {

@@ -4,13 +4,18 @@
 
 #include <algorithm>
 
+#include "foundation/utf8.h"
+
 namespace pdf_editor::joining {
 
 namespace fs = std::filesystem;
 
 std::string without_ending(const std::string& file_name) {
   const bool has_ending = file_name.ends_with(".pdf") || file_name.ends_with(".PDF");
-  return has_ending ? file_name.substr(0, file_name.size() - 4) : file_name;
+  constexpr size_t longest = 200;  // file systems take 255 bytes
+  const size_t size = file_name.size() - (has_ending ? 4 : 0);
+  return file_name.substr(0,
+                          size > longest ? foundation::character_start(file_name, longest) : size);
 }
 
 fs::path free_path(const fs::path& folder, const std::string& name, Numbers numbers) {

@@ -8,7 +8,7 @@
 
 namespace pdf_editor::joining {
 
-/// Without a final ".pdf" or ".PDF".
+/// Without a final ".pdf" or ".PDF", and so short that more can be added to it.
 std::string without_ending(const std::string& file_name);
 
 /// `name`.pdf in the folder, or when there is such a file, the next number after it: "name 2.pdf",

@@ -238,6 +238,22 @@ bool parse_here(Cursor& cursor, int depth, Object::Value& value) {
   return !word.empty();
 }
 
+/// Some writers put a whole stream in place of a reference to one. Its data can't be kept there,
+/// but what stands behind it belongs to the object.
+void skip_inner_stream(Cursor& cursor) {
+  Cursor ahead = cursor;
+  skip_space(ahead);
+  if (!ahead.rest().starts_with("stream")) return;
+  const size_t end_of_object = ahead.buffer.find("endobj", ahead.position);
+  const size_t end = ahead.buffer.substr(0, end_of_object).find("endstream", ahead.position);
+  if (end == std::string_view::npos) return;
+  ahead.position = end + 9;
+  skip_space(ahead);
+  const std::string_view rest = ahead.rest();
+  // Otherwise it is the object's own stream, and a dictionary before it was not closed.
+  if (rest.starts_with(">>") || rest.starts_with('/') || rest.starts_with(']')) cursor = ahead;
+}
+
 bool parse_into(Cursor& cursor, int depth, Object& value, Span& span) {
   if (depth > max_depth) return false;
   skip_space(cursor);
@@ -245,6 +261,8 @@ bool parse_into(Cursor& cursor, int depth, Object& value, Span& span) {
   span.start = cursor.position;
   if (!parse_here(cursor, depth, value.value())) return false;
   span.end = cursor.position;
+  if (depth > 0 && cursor.syntax == Syntax::Forgiving && value.dictionary())
+    skip_inner_stream(cursor);
   return true;
 }
 

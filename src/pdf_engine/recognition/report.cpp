@@ -60,15 +60,20 @@ struct Line {
   bool begins = true;
 
   float letters = 0, certainty = 0;  // the sum over its letters, in percent
+  bool has_clear_word = false;
   void add(std::string_view word, float percent) {
     const auto count = static_cast<float>(std::ranges::count_if(word, [](char it) {
       const auto byte = static_cast<unsigned char>(it);
       return byte >= 0xc0 || std::isalnum(byte);
     }));
     letters += count, certainty += count * percent;
+    has_clear_word |= count >= 4 && percent >= 90;
   }
-  /// Single letters are seen everywhere.
-  bool is_sure() const { return letters > 0 && certainty >= (letters >= 4 ? 60 : 90) * letters; }
+  /// Single letters are seen everywhere. Dots that lead to a page number are read as many, none of
+  /// them with certainty.
+  bool is_sure() const {
+    return has_clear_word || (letters > 0 && certainty >= (letters >= 4 ? 60 : 90) * letters);
+  }
 };
 
 }  // namespace

@@ -27,6 +27,11 @@ bool is_math(const PageText& page, size_t glyph) {
   return text.size() == 1 && u_charType(static_cast<UChar32>(text[0])) == U_MATH_SYMBOL;
 }
 
+bool is_closing(const PageText& page, size_t bracket) {
+  const std::u32string& text = page.glyphs[bracket].text;
+  return text.size() == 1 && u_charType(static_cast<UChar32>(text[0])) == U_END_PUNCTUATION;
+}
+
 bool run_alike(const Line& a, const Line& b) {
   return (a.along - b.along).length() < 0.01;
 }
@@ -239,7 +244,18 @@ std::optional<double> Bonds::part_beside(size_t number, bool behind) const {
     return behind ? -right_of(page_, line, glyph) : left_of(page_, line, glyph);
   };
   const size_t glyph = *std::ranges::min_element(line.glyphs, {}, last);
-  return part_beside(ink_of(page_, frame, glyph), frame.y(page_.glyphs[glyph].origin), behind);
+  const pdf::Rect ink = ink_of(page_, frame, glyph);
+  const double base = frame.y(page_.glyphs[glyph].origin);
+  if (const auto edge = part_beside(ink, base, behind)) return edge;
+  // The exponent of a large bracket stands far above its line.
+  constexpr double close = 0.3, highest = 1.8, small = 0.85;
+  if (!behind || !paragraph_.is_formula || !is_closing(page_, glyph)) return std::nullopt;
+  const auto is_exponent = [&](const Part& part) {
+    return std::abs(part.ink.left - ink.right) < close * size_ && part.base > base &&
+           part.base < base + highest * size_ && part.ink.height() < small * ink.height();
+  };
+  const auto exponent = std::ranges::find_if(parts_, is_exponent);
+  return exponent == parts_.end() ? std::nullopt : std::optional(exponent->ink.left);
 }
 
 bool Bonds::begins_there() const {

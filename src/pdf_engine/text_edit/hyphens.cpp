@@ -325,6 +325,9 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
         u_isULowercase(static_cast<UChar32>(name[name.size() - 2])) != 0;
     if (!first.empty() && !begins_name && first.find_first_not_of(consonants) == first.npos)
       return true;
+    // "minim-xmp": but Slavic ones may have "l" or "r".
+    constexpr std::u32string_view never_alone = U"bcdfghjkmnpqstvwxz";
+    if (second.size() > 1 && second.find_first_not_of(never_alone) == second.npos) return true;
     // "PDF-based" has one, "left-to-right" two, and "zero-width-joiner".
     const bool ends_in_capital =
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;
@@ -455,12 +458,15 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
         if (!known) add_words(lines, known.emplace());
         line.divides_word = known->contains(plain(last_word(line.text)) + rest_of_word(next.text));
       }
-      // "-" and "gctf" are an option, "(100)-" and "oriented" a compound.
+      // "-" and "gctf" are an option, "(100)-" and "oriented" a compound, as "{list}-" and
+      // "Message".
+      constexpr std::u32string_view closing = U")]}>";
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           !is_joinable_hyphen(line.text, next.text) && is_letter(next.text.front()))
         line.has_own_hyphen =
             is_code_in_sentence(page, line, next) || is_option_in_brackets(line.text, next.text) ||
-            (line.text.ends_with(U")-") && !stands_for_rest_of_word(line.text, next.text));
+            (line.text.size() > 1 && closing.contains(line.text[line.text.size() - 2]) &&
+             !stands_for_rest_of_word(line.text, next.text));
       if (!paragraph.ends_early[i] && line.text.ends_with(U'-') &&
           is_joinable_hyphen(line.text, next.text))
         // No part of an address begins with one: "example.org/-" and "list".

@@ -125,6 +125,7 @@ class Flow {
       : rows_(rows), setting_(setting), room_(room), way_(way), blank_(setting.blank) {
     remember_bases();
     find_widest_gaps();
+    find_gap_of_scripts();
     // "b) Do it": the text of an item begins where that of the others does.
     for (Row& row : rows)
       if (row.index != nothing && row.words.size() > 1 && !row.words[1].is_new &&
@@ -150,15 +151,25 @@ class Flow {
       constexpr double of_hyphen = 0.16, of_second = 0.32;
       const long number = &row - rows_.data();
       if (ends_divided(number)) sum += ends_divided(number - 1) ? of_second : of_hyphen;
-      double gaps = 0;
-      size_t count = 0;
-      for (size_t i = 1; i < row.words.size(); ++i)
-        if (const Word &word = row.words[i], &before = row.words[i - 1]; has_blank(word))
-          gaps += word.left - before.left - before.width, ++count;
+      double gaps = 0, between_letters = 0;
+      size_t count = 0, letters = 0;
+      for (size_t i = 1; i < row.words.size(); ++i) {
+        const Word &word = row.words[i], &before = row.words[i - 1];
+        const double gap = word.left - before.left - before.width;
+        if (has_blank(word)) gaps += gap, ++count;
+        if (word.joined) between_letters += gap - word.gap, ++letters;
+      }
       constexpr double of_narrow = 2.5;
       // A ragged one was too loose to fill.
       const double end = row.words.back().left + row.words.back().width;
       gaps += std::max(setting_.right - end, 0.);
+      // East Asian letters fill their line, whatever a few blanks do.
+      if (letters > count) {
+        const double off = (between_letters + std::max(setting_.right - end, 0.)) /
+                           (static_cast<double>(letters) * blank_);
+        sum += off * off;
+        continue;
+      }
       if (count == 0 && gaps <= blank_) continue;
       count = std::max<size_t>(count, 1);
       const double off = gaps / (static_cast<double>(count) * blank_) - 1;
@@ -217,17 +228,33 @@ class Flow {
       }
   }
 
+  /// As long as no word has left its row.
+  void find_gap_of_scripts() {
+    std::vector<double> gaps;
+    for (const Row& row : rows_)
+      for (size_t i = 1; i < row.words.size(); ++i)
+        if (row.words[i].joined && meet_two_scripts(row.words[i - 1], row.words[i]))
+          gaps.push_back(row.words[i].gap);
+    gap_of_scripts_ = median(gaps, 0);
+  }
+
   /// The last line of a text tells it better than its font.
   void find_usual_gaps() {
     constexpr size_t fewest = 3;
     constexpr double narrowest = 0.5, widest = 1.5;
-    for (const Row& row : rows_) {
+    for (Row& row : rows_) {
       std::vector<double> gaps;
       for (size_t k = 1; k < row.words.size(); ++k)
         if (const Word& word = row.words[k]; !word.is_new && has_blank(word))
           gaps.push_back(word.gap);
       if (gaps.size() < fewest) continue;
       const double gap = median(gaps, 0);
+      // The thin white inside of formulas stays as it is.
+      constexpr double thin = 0.7;
+      for (size_t k = 1; k < row.words.size(); ++k)
+        if (Word& word = row.words[k];
+            !word.is_new && !word.joined && !has_blank(word) && word.gap < thin * gap)
+          word.keeps_gap = true;
       tightest_ = std::min(tightest_, gap);
       if (row.ends_early && gap > narrowest * blank_ && gap < widest * blank_) blank_ = gap;
     }
@@ -438,6 +465,9 @@ class Flow {
               if (const double was = room_.left_of(letter.glyph);
                   std::abs(word.left + letter.x - was) > slack * setting_.size)
                 left = std::min(left, was), right = std::max(right, was + letter.width);
+        // And of new words beside it, where the old ones were.
+        if (left < right && row.words.front().is_new) left = std::min(left, row.left);
+        if (left < right && row.words.back().is_new) right = std::max(right, row.right);
         if (room_.parts_formula(left, right, old_bases_[row.index])) return true;
       }
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
@@ -934,13 +964,7 @@ class Flow {
   double usual_gap(const Row& row, const Word& word, const Word& neighbour,
                    const Word* before = nullptr) const {
     std::vector<double> gaps, thin;
-    if (word.joined && before && meet_two_scripts(*before, word)) {
-      for (const Row& other : rows_)
-        for (size_t i = 1; i < other.words.size(); ++i)
-          if (other.words[i].joined && meet_two_scripts(other.words[i - 1], other.words[i]))
-            gaps.push_back(other.words[i].gap);
-      return median(gaps, 0);
-    }
+    if (word.joined && before && meet_two_scripts(*before, word)) return gap_of_scripts_;
     const auto is_sign = [](const Word& it) { return it.text.size() < 3; };
     for (size_t i = 1; i < row.words.size(); ++i)
       if (const double gap = row.words[i].gap;
@@ -1336,6 +1360,7 @@ class Flow {
   double widest_gap_ = 0;       // between the words of one
   double tightest_ = INFINITY;  // usual gap of one
   double blank_;                // between words that nothing stretched
+  double gap_of_scripts_ = 0;   // between "前に" and "preseed"
   bool has_doubt_ = false;      // whether words are written as they should be
   std::vector<Word> carried_;
 };
@@ -1531,6 +1556,17 @@ bool join_marker(Row& row) {
   return true;
 }
 
+/// "9." becomes "10." and grows to the left, where lists are indented: their words stay.
+bool hang_marker(Row& row, const Room& room) {
+  if (row.words.size() < 2 || !row.words[0].is_new || !row.words[1].tab ||
+      row.words[1].column_end || !is_behind_marker(row, 1) || row.behind_marker <= 0)
+    return false;
+  const double end = row.words[1].left - row.behind_marker;
+  if (end - row.words[0].width < room.leftmost_text()) return false;
+  row.words[1].column_end = end;
+  return true;
+}
+
 /// "Test bench    43", where no other number stands: what follows goes along.
 bool join_loose(Row& row, const Setting& setting) {
   // Several names below their pictures are none. Sentences of a program may be far apart.
@@ -1684,6 +1720,10 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
                             !setting.anew && !setting.may_overlap;
   auto result = fills_column && !setting.wraps ? stay_in_margin(setting) : try_all(setting);
   if (result || setting.anew) return result;
+  if (hang_marker(rows.front(), room)) {
+    if (try_all(setting)) return {};
+    rows.front().words[1].column_end.reset();
+  }
   // Lines that do not flow grow by themselves.
   if (setting.by_hand && !setting.may_overlap) {
     Setting alone = setting;
@@ -1773,6 +1813,8 @@ bool is_behind_marker(const Row& row, size_t word) {
   if (text.size() == 1)
     return is_bullet(text[0]) ||
            (!u_isalnum(static_cast<UChar32>(text[0])) && !signs_of_words.contains(text[0]));
+  // Some fonts write "–" so.
+  if (text == U"--") return true;
   if (is_bracketed(text)) return true;
   if (text.back() != U'.' && text.back() != U')') return false;
   text.remove_suffix(1);
@@ -1787,9 +1829,15 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
   const auto has_only_digits = [](const Word& word) {
     return word.text.find_first_not_of(U"0123456789") == word.text.npos;
   };
+  // "45," of "45, 71-73", as in an index.
+  const auto is_page = [](const Word& word) {
+    return !word.text.empty() && u_isdigit(static_cast<UChar32>(word.text[0])) &&
+           word.text.find_first_not_of(U"0123456789,-–") == word.text.npos;
+  };
   // Long titles leave little room for dots. But "7 .. 0" has none.
   auto leads_to_number = [&](size_t start, size_t end) {
-    return start > 0 && start < end && end + 1 == words.size() && has_only_digits(words[end]) &&
+    return start > 0 && start < end && end < words.size() &&
+           std::all_of(words.begin() + static_cast<long>(end), words.end(), is_page) &&
            !has_only_digits(words[start - 1]);
   };
   for (size_t start = 0; start < words.size(); ++start) {

@@ -627,7 +627,7 @@ class Finder {
         // sign, such as "©", has that of the next words.
         const Piece& before = line.size() > 1 ? pieces[line[line.size() - 2]] : last;
         const bool is_figure = std::abs(before.base - last.base) > 0.02 * before.size ||
-                               std::abs(last.size - piece.size) > 0.02 * piece.size;
+                               piece.size - last.size > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
         const bool is_next_word = has_blank_in_cells(last, piece) || is_typed_gap(last, piece);
         if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
@@ -639,7 +639,8 @@ class Finder {
           continue;
         if (!is_next_word && !is_stretched(direction, row, last, piece) &&
             !is_underlined(direction, pieces[line.front()], last, piece)) {
-          const bool is_behind_number = line.size() == 1 && is_number(last);
+          const bool is_behind_number =
+              line.size() == 1 && (is_number(last) || is_number_of_appendix(last));
           if (is_behind_number
                   ? is_next_number(last, piece)
                   : begins_cell(direction, pieces[line.front()].left, last, piece, body.size))
@@ -943,6 +944,15 @@ class Finder {
     });
   }
 
+  /// "A.1", in front of its title.
+  bool is_number_of_appendix(const Piece& piece) const {
+    std::u32string text;
+    for (const size_t glyph : piece.glyphs) text += page_.glyphs[glyph].text;
+    return text.size() > 2 && text[0] >= U'A' && text[0] <= U'Z' && text[1] == U'.' &&
+           u_isdigit(static_cast<UChar32>(text[2])) &&
+           text.find_first_not_of(U"0123456789.", 2) == text.npos;
+  }
+
   /// Of a row of numbers.
   bool is_next_number(const Piece& last, const Piece& piece) const {
     constexpr double clearly = 0.75;
@@ -1121,7 +1131,25 @@ class Finder {
     const Glyph &before = page_.glyphs[last.glyphs.back()], &next = page_.glyphs[piece.glyphs[0]];
     constexpr std::u32string_view ends = U".:!?";
     return last.glyphs.size() > 1 && before.text.size() == 1 && ends.contains(before.text[0]) &&
-           !is_number(last) && is_typewriter_blank(before, next, (piece.left - last.right) / 2);
+           !is_number(last) &&
+           (is_typewriter_blank(before, next, (piece.left - last.right) / 2) ||
+            has_two_blanks(last, piece));
+  }
+  /// Each is as wide as the one between the words before it.
+  bool has_two_blanks(const Piece& last, const Piece& piece) const {
+    constexpr double exact = 0.06;
+    constexpr size_t several = 3;
+    const double gap = piece.left - last.right, blank = gap_of_blank(last, piece);
+    if (blank == gap || last.size != piece.size) return false;
+    std::vector<double> gaps;
+    for (size_t i = 1; i < last.glyphs.size(); ++i)
+      if (const size_t before = last.glyphs[i - 1], next = last.glyphs[i]; next == before + 2)
+        gaps.push_back(
+            place_in(page_.shown[page_.glyphs[next].shown], page_.glyphs[next].origin).x -
+            end_of(page_.glyphs[before]));
+    if (gaps.size() < several) return false;
+    std::ranges::nth_element(gaps, gaps.begin() + static_cast<long>(gaps.size() / 2));
+    return std::abs(gaps[gaps.size() / 2] - blank) < exact * piece.size;
   }
   /// Two blanks of a typewriter in a long line whose other words have one between them.
   bool is_typed_twice(const Direction& direction, const std::vector<size_t>& line,

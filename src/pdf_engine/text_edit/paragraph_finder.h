@@ -11,10 +11,7 @@ namespace pdf_editor::text_edit {
 /// that stands around them.
 class ParagraphFinder {
  public:
-  ParagraphFinder(const PageText& page, const PageLines& found)
-      : page_(page), lines_(found.lines), is_sheet_(found.is_sheet) {
-    find_bullets();
-  }
+  ParagraphFinder(const PageText& page, const PageLines& found);
 
   std::vector<Paragraph> run();
 
@@ -70,11 +67,13 @@ class ParagraphFinder {
   bool begins_entry(size_t above, size_t below) const;
   std::pair<double, double> cell_around(const Line& upper, const Line& lower) const;
   bool hangs_behind_marker(const Line& upper, const Line& lower) const;
+  bool hangs_behind_term(const Line& upper, const Line& lower) const;
   bool has_divided_word(const Paragraph& paragraph) const;
   double width_of_first_word(const Line& line) const;
   const Line* text_before(const Line& line) const;
   bool is_address(const Paragraph& paragraph) const;
   static std::pair<double, size_t> common_edge(const std::vector<double>& edges, double tolerance);
+  bool stands_before_text(const pdf::Rect& sign) const;
   void find_bullets();
   bool has_picture_before(const Line& line) const;
   bool has_colour_before(const Line& line) const;
@@ -91,6 +90,7 @@ class ParagraphFinder {
 
   // Which lines belong together: line_chains.cpp
   bool is_in_column(const Line& line) const;
+  bool counts_lines(const Line& line) const;
   bool is_cell(const Line& line) const;
   static bool run_into_each_other(const Line& upper, const Line& lower);
   void link();
@@ -116,6 +116,7 @@ class ParagraphFinder {
   static bool ends_with_page(std::u32string_view text);
   bool is_in_index(const Line& line) const;
   bool is_entry(const Line& line) const;
+  bool is_in_gradient(const pdf::Rect& edge, double size) const;
   bool is_in_next_stripe(const Line& upper, const Line& lower) const;
   bool begins_row(const Line& upper, const Line& lower) const;
   bool has_name_between(const Line& upper, const Line& lower) const;
@@ -271,6 +272,7 @@ class ParagraphFinder {
   bool is_item(const Line& line) const;
   bool is_page_number(const Line& line) const;
   bool is_at_mark(const Line& line) const;
+  bool is_beside_drawing(const Line& line) const;
   bool is_in_even_row(const Line& line, size_t several) const;
   bool is_name_on_axis(const Line& line) const;
   bool is_before_mark(const Line& line) const;

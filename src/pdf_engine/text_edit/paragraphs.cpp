@@ -23,12 +23,17 @@ bool has_signs(const ShownFont& font) {
 
 }  // namespace
 
-std::vector<Paragraph> ParagraphFinder::run() {
+ParagraphFinder::ParagraphFinder(const PageText& page, const PageLines& found)
+    : page_(page), lines_(found.lines), is_sheet_(found.is_sheet) {
   for (const Line& line : lines_) {
     by_base_.push_back(entries_.size());
     entries_.push_back(describe(line));
   }
   std::ranges::stable_sort(by_base_, {}, [&](size_t i) { return lines_[i].base; });
+  find_bullets();
+}
+
+std::vector<Paragraph> ParagraphFinder::run() {
   find_spread_lines();
   link();
   std::vector<Paragraph> paragraphs;
@@ -588,9 +593,20 @@ std::pair<double, size_t> ParagraphFinder::common_edge(const std::vector<double>
 
 /// Bullets may be pictures, or drawn: browsers print circles and squares. What is to be ticked
 /// has its own text, too.
+bool ParagraphFinder::stands_before_text(const pdf::Rect& sign) const {
+  constexpr double farthest = 1.5, largest = 40;
+  const double middle = (sign.bottom + sign.top) / 2;
+  return std::ranges::any_of(near(middle - largest, middle, 0), [&](size_t i) {
+    const Line& line = lines_[i];
+    return line.along.x > 0.99 && middle < line.base + line.size &&
+           sign.right < line.left + 0.3 * line.size &&
+           sign.right > line.left - farthest * line.size;
+  });
+}
+
 void ParagraphFinder::find_bullets() {
   constexpr double widest = 60;
-  constexpr size_t most = 1000;  // else it is a map
+  constexpr size_t most = 1000;  // else it is a map or a chart
   const auto add = [&](const pdf::Rect& box) {
     if (box.width() < widest && box.height() < widest) bullets_.push_back(box);
   };
@@ -613,9 +629,12 @@ void ParagraphFinder::find_bullets() {
                            sign.origin.x, sign.origin.y},
                           {0, 0, sign.width, high * shown.size}));
   }
-  if (page_.shapes.size() + page_.shades.size() > most) return;
-  std::ranges::for_each(page_.shapes, add);
-  std::ranges::for_each(page_.shades, add);
+  const bool has_many = page_.shapes.size() + page_.shades.size() > most;
+  const size_t others = bullets_.size();
+  for (const auto* drawn : {&page_.shapes, &page_.shades})
+    for (const pdf::Rect& box : *drawn)
+      if (!has_many || stands_before_text(box)) add(box);
+  if (has_many && bullets_.size() > others + most) bullets_.resize(others);
 }
 
 bool ParagraphFinder::has_picture_before(const Line& line) const {

@@ -156,6 +156,11 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     if (under_text && is_area && box.left > own.right - barely * size_ && box.left > own.left &&
         box.right > own.right)
       boxes_.push_back({{own.right, box.bottom, box.right, box.top}, 0});
+    // Nor does another row.
+    constexpr double below_letters = 0.3;
+    if (under_text && is_area && box.top < own.bottom + barely * size_ &&
+        box.bottom < own.bottom - size_)
+      boxes_.push_back({{box.left, box.bottom, box.right, own.bottom - below_letters * size_}, 0});
     // But no more text goes below a line that is much longer.
     const Line& last = lines[paragraph.lines.back()];
     if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&

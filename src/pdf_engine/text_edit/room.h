@@ -31,6 +31,8 @@ class Room {
   std::optional<double> right_below_rule() const;
   /// The same for lines in the middle, which tell nothing about the page's margins.
   double margin_of_titles() const;
+  /// Where the first text from the left begins.
+  double leftmost_text() const { return text_left_; }
   bool is_free(double left, double right, double bottom, double top) const;
   /// Whether it is the first text of the page, and the next one looks the same and begins at the
   /// same place, close below `last`.

@@ -190,6 +190,8 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
     return is_in_middle_of_page() ? Alignment::Center : Alignment::Right;
   if (finder_.is_page_number(line_) || is_ticked_in_middle() || fills_border())
     return Alignment::Center;
+  // Equally long numbers of an axis are equally far apart at their left ends, too.
+  if (is_number_ && is_in_middle_of_mark()) return Alignment::Center;
   if (begins_on_purpose()) return at_left_;
   if (is_number_ && finder_.has_unit_behind(line_)) return Alignment::Right;
   if (is_in_middle_of_mark() || finder_.is_in_even_row(line_, 4) ||
@@ -242,7 +244,17 @@ bool ParagraphFinder::SingleLine::is_in_middle_of_mark() const {
   const size_t minus = is_number_ ? find_minus(finder_.page_, finder_.lines_, line_) : nothing;
   if (minus != nothing)
     signed_number.left = content::bounds(line_.turn(), finder_.page_.rules[minus].box).left;
-  return finder_.is_at_mark(signed_number) && (is_number_ || finder_.is_name_on_axis(line_));
+  if (finder_.is_at_mark(signed_number) && (is_number_ || finder_.is_name_on_axis(line_)))
+    return true;
+  // At its end, the frame of the chart may stand in the place of a mark.
+  constexpr double exact = 0.02;
+  constexpr long several = 2;
+  return is_number_ && std::ranges::count_if(
+                           finder_.near(line_.base, line_.base, exact * line_.size), [&](size_t i) {
+                             const Line& other = finder_.lines_[i];
+                             return i != number_ && same_frame(line_, other) && is_value(other) &&
+                                    finder_.is_at_mark(other);
+                           }) >= several;
 }
 
 bool ParagraphFinder::SingleLine::is_at_centre(double middle, double tolerance) const {
@@ -274,7 +286,11 @@ void ParagraphFinder::SingleLine::compare_with(size_t number) {
   const double in = 0.08 * std::abs(line_.size - other.size);
   // Of lines with one middle, no two that differ begin at the very same place.
   const bool begin_exactly = left < 0.003 * line_.size && right > 0.05 * line_.size;
-  if ((left <= exact_ + in && right > apart_) || begin_exactly) lefts_.add(distance);
+  // Single letters of a drawing stand anywhere.
+  constexpr double other_size = 0.1;
+  const bool is_loose =
+      other.glyphs.size() == 1 && !is_number_ && std::abs(other.size / line_.size - 1) > other_size;
+  if (((left <= exact_ + in && right > apart_) || begin_exactly) && !is_loose) lefts_.add(distance);
   begin_close_ += left < 0.3 * line_.size && std::abs(other.base - line_.base) < 12 * line_.size;
   // Bold letters of a block may begin a little further left.
   const bool is_next = std::abs(other.base - line_.base) < 2 * line_.size;
@@ -480,7 +496,8 @@ bool ParagraphFinder::SingleLine::begins_with_others() const {
 }
 
 bool ParagraphFinder::SingleLine::ends_at_margin() const {
-  if (lefts_.sum() > 0 || begins_block_ || is_code_) return false;
+  if (lefts_.sum() > 0 || begins_block_ || is_code_ || finder_.is_in_even_row(line_, 3))
+    return false;
   if (is_weak_ && (finder_.is_at_right_margin(line_, area_, exact_) || finder_.ends_header(line_) ||
                    finder_.ends_row_of_three(line_, area_)))
     return true;
@@ -517,7 +534,8 @@ bool ParagraphFinder::SingleLine::ends_with_others() const {
                           : from_edge > at_left || is_number_ || line_.text.ends_with(U':')
                               ? 1
                               : several_begin;
-  return rights_.sum() > by_accident && rights_.sum() >= centres_.sum();
+  // In the middle of the page, or of its column, one neighbour may end there, too.
+  return rights_.sum() > by_accident && rights_.sum() >= centres_.sum() + (is_centred_ ? 1 : 0);
 }
 
 Alignment ParagraphFinder::SingleLine::alignment_without_others() const {
@@ -527,7 +545,7 @@ Alignment ParagraphFinder::SingleLine::alignment_without_others() const {
     return Alignment::Center;
   if (says_nothing && finder_.is_middle_of_texts(line_)) return Alignment::Center;
   if (lefts_.sum() > 0) return at_left_;
-  if (!begins_block_ && !is_code_ &&
+  if (!begins_block_ && !is_code_ && !finder_.is_beside_drawing(line_) &&
       (finder_.is_at_right_margin(line_, area_, 0.6 * line_.size) ||
        finder_.ends_behind_ragged(line_, area_)))
     return Alignment::Right;

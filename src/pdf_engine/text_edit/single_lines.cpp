@@ -559,6 +559,16 @@ bool ParagraphFinder::is_item(const Line& line) const {
           }));
 }
 
+/// Curves or slanted lines stand close by: the text explains them.
+bool ParagraphFinder::is_beside_drawing(const Line& line) const {
+  constexpr double near = 3;
+  const pdf::Rect box = line.box();
+  return std::ranges::any_of(page_.drawings, [&](const pdf::Rect& piece) {
+    return piece.left < box.right + near * line.size && piece.right > box.left - near * line.size &&
+           piece.bottom < box.top + near * line.size && piece.top > box.bottom - near * line.size;
+  });
+}
+
 /// A short upright line above or below the middle of a number: it belongs to an axis.
 bool ParagraphFinder::is_at_mark(const Line& line) const {
   constexpr double longest = 1.2, farthest = 1.2, exact = 0.1;
@@ -571,13 +581,14 @@ bool ParagraphFinder::is_at_mark(const Line& line) const {
            std::max(above, below) > 0 && std::max(above, below) < farthest * line.size;
   };
   const auto is_rule = [](const Obstacle& it) { return it.kind == Obstacle::Kind::Rule; };
+  // Programs may have measured the numbers in another font.
+  constexpr double touches = 0.1, nearly = 0.2;
+  const double slack = is_figure(line) ? nearly : exact;
   if (std::ranges::any_of(page_.obstacles, [&](const Obstacle& it) {
-        return is_rule(it) && is_mark(content::bounds(turn, it.box));
+        return is_rule(it) && is_mark(content::bounds(turn, it.box), slack);
       }))
     return true;
-  // Or it is as short as a dot is wide, and stands on its axis. Programs that draw such marks may
-  // have measured the numbers in another font.
-  constexpr double touches = 0.1, nearly = 0.2;
+  // Or it is as short as a dot is wide, and stands on its axis.
   return is_figure(line) && std::ranges::any_of(page_.drawings, [&](const pdf::Rect& piece) {
            const pdf::Rect mark = content::bounds(turn, piece);
            return is_mark(mark, nearly) &&

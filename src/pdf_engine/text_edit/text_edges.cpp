@@ -41,6 +41,18 @@ bool ParagraphFinder::has_circle_before(const Line& line) const {
   });
 }
 
+/// The lines of an explanation begin below its first word, which stands behind a bold term.
+bool ParagraphFinder::hangs_behind_term(const Line& upper, const Line& lower) const {
+  constexpr double exact = 0.02;
+  const size_t blank = upper.text.find(U' ');
+  for (size_t i = blank; i != upper.text.npos; i = upper.text.find(U' ', i + 1)) {
+    const size_t last = upper.sources[i - 1], next = upper.sources[i + 1];
+    if (last == nothing || next == nothing || font_of(last) == font_of(next)) continue;
+    return std::abs(left_of(page_, upper, next) - lower.left) < exact * upper.size;
+  }
+  return false;
+}
+
 Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size) const {
   size_t count = paragraph.lines.size();
   const auto is_code = [&](size_t line) { return entries_[line].is_code; };
@@ -73,7 +85,8 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
         std::ranges::all_of(paragraph.lines, is_as_long)) &&
        std::ranges::all_of(paragraph.lines, has_one_width)) ||
       (has_marker(lines_[paragraph.lines[0]]) && !stand_at_right && !stand_in_middle) ||
-      hangs_behind_marker(lines_[paragraph.lines[0]], lines_[paragraph.lines[1]]))
+      hangs_behind_marker(lines_[paragraph.lines[0]], lines_[paragraph.lines[1]]) ||
+      hangs_behind_term(lines_[paragraph.lines[0]], lines_[paragraph.lines[1]]))
     return Alignment::Left;
   auto agree = [&](auto edge) {
     for (size_t i = 2; i < count; ++i)
@@ -292,7 +305,14 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   const double exact = has_stretched_letters(paragraph) ? 0.3 : 0.12;
   const bool is_usual = same * 3 >= ends.size() || (std::abs(longest - edge) <= exact * size &&
                                                     !entries_[paragraph.lines[0]].is_typewriter);
-  if (!ends_before && (is_sure || (same >= 3 && is_usual && longest < edge + 3 * size)) &&
+  // Of ragged lines, some end at one place by accident, and others go further.
+  constexpr double further = 0.25;
+  constexpr long several = 2;
+  const long longer =
+      std::count_if(ends.begin(), own, [&](double end) { return end > edge + further * size; });
+  const bool is_ragged = longer >= several && 4 * longer >= static_cast<long>(count);
+  if (!ends_before &&
+      (is_sure || (same >= 3 && is_usual && longest < edge + 3 * size && !is_ragged)) &&
       edge - left > narrowest * size && !ends_there_by_accident(paragraph)) {
     // Most lines end at one edge, a few run over it.
     paragraph.right = edge;
@@ -1654,12 +1674,14 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
   };
   if (is_vague && is_file(line.text) && is_file(next.text)) return true;
-  // "house_id" above "garden"
+  // "house_id" above "garden", "barChart" above "pieChart"
   const auto has_line_inside = [](std::u32string_view text) {
     return text.find(U'_', 1) < text.size() - 1;
   };
   if (is_vague && !line.text.contains(U' ') && !next.text.contains(U' ') &&
-      line.text.back() != U'_' && (has_line_inside(line.text) || has_line_inside(next.text)))
+      line.text.back() != U'_' &&
+      (has_line_inside(line.text) || has_line_inside(next.text) ||
+       (has_inner_capital(line.text) && has_inner_capital(next.text))))
     return true;
   if (line.text.contains(U" <- ") && next.text.contains(U" <- ")) return true;
   // The arguments of a function, and what it begins with.

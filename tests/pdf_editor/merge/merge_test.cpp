@@ -89,6 +89,10 @@ TEST_F(MergeTest, FilesAreOrderedUnlockedAndRemoved) {
 
   screen.click("merge-remove-0", 2);
   EXPECT_THAT(names(*sheet.operator->()), ElementsAre("cover", "locked")) << "not the next file";
+
+  sheet.update([&](MergeSheet& it) { it.add({folder / "new" / "cover.png"}); });
+  desktop.advance(1s);
+  EXPECT_THAT(screen.text("merge-item-2"), testing::HasSubstr("new/cover.png"));
 }
 
 TEST_F(MergeTest, PasswordsAreTypedOneAfterAnother) {

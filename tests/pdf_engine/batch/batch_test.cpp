@@ -123,6 +123,12 @@ TEST_F(BatchRun, TellsWhatADamagedFileHasLost) {
   const auto half = run({.action = BatchAction::PageNumbers}, {folder / "half.pdf"})[0];
   ASSERT_TRUE(half && half->repair);
   EXPECT_EQ(half->repair->incomplete, 1u);
+
+  for (const char* name : {"cut.pdf", "half.pdf"})
+    EXPECT_EQ(run({.action = BatchAction::PageNumbers, .if_exists = IfExists::Replace},
+                  {folder / name})[0]
+                  .error(),
+              BatchFailure::Incomplete);
 }
 
 /// A redaction, as far as files are concerned.

@@ -304,6 +304,24 @@ TEST_F(Saving, KeepsPagesThatTheDamagedRootHasLost) {
   EXPECT_EQ(words(open()), "one two three four");
 }
 
+TEST_F(Saving, KeepsAPageThatHasAStreamInsideIt) {
+  write_file(
+      file, pdf::small_pdf(
+                {"<< /Type /Catalog /Pages 2 0 R >>",
+                 "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 99 99] >>",
+                 "<< /Type /Page /Parent 2 0 R /Annots [<< /Subtype /FileAttachment /Rect [0 0 9 "
+                 "9] /AP << /N << /Length 0 >>\nstream\nendstream>> >>] /Contents 4 0 R /Resources "
+                 "<< /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >> >>",
+                 pdf::stream_object("", "BT /F 9 Tf 9 9 Td (here) Tj ET")}));
+  auto document = open();
+  // PDFium would write the page as a stream.
+  EXPECT_TRUE(document.was_repaired);
+  need(engine.apply_edit(document.document, RotatePages{{page(document, 0)}}).wait());
+  need(engine.save(document.document).wait());
+  EXPECT_EQ(words(open()), "here");
+  EXPECT_FALSE(open().was_repaired);
+}
+
 TEST_F(Saving, LeavesABlankPageWhereTheDamagedFileHasNone) {
   std::string bytes = sample_pdf();
   const size_t kids = bytes.find("7 0 R", bytes.find("/Kids"));

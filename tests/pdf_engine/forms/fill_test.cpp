@@ -20,11 +20,13 @@ Result<DocumentSnapshot, EngineError> fill(FormFile& form, std::vector<FieldValu
 
 TEST(FillFields, ShowsTextOnAllWidgetsOfAField) {
   FormFile form(form_pdf(
-      "/Fields [5 0 R 8 0 R] /NeedAppearances true /XFA [(old) 4 0 R]", "6 0 R 7 0 R 8 0 R 9 0 R",
+      "/Fields [5 0 R 8 0 R] /NeedAppearances true /XFA [(old) 4 0 R]",
+      "6 0 R 7 0 R 8 0 R 9 0 R 10 0 R",
       {"<< /FT /Tx /T (name) /V (Ann) /RV (<p>Ann</p>) /Kids [6 0 R 7 0 R] >>",
        widget("/Parent 5 0 R /V (stale) /AP << /N 4 0 R >>"), widget("/T (no field)"),
        widget("/FT /Tx /T (town) /V (Bonn)"),
-       widget("/FT /Btn /T (gift) /MK << /BC [0] >> /AP << /N << /Y 4 0 R >> >>")}));
+       widget("/FT /Btn /T (gift) /MK << /BC [0] >> /AP << /N << /Y 4 0 R >> >>"),
+       widget("/FT /Btn /T (card) /MK << /BC [0] >> /AP << /N << /Y 4 0 R /Off 4 0 R >> >>")}));
   need(fill(form, {{{6, 0}, "Zoë"}}));
   form.save();
   EXPECT_EQ(form.at(5, "/V"), "Zoë");
@@ -34,7 +36,8 @@ TEST(FillFields, ShowsTextOnAllWidgetsOfAField) {
   EXPECT_THAT(form.at(7, "/AP/N"), HasSubstr("<5A6FEB> Tj"));
   EXPECT_NE(form.at(7, "/Parent"), "none") << "other programs look for it";
   EXPECT_THAT(form.at(8, "/AP/N"), HasSubstr("<426F6E6E> Tj")) << "nobody else would draw it now";
-  EXPECT_THAT(form.at(9, "/AP/N/Off"), HasSubstr("re S")) << "nor the empty box";
+  for (const int box : {9, 10})
+    EXPECT_THAT(form.at(box, "/AP/N/Off"), HasSubstr("re S")) << "nor the empty box";
   EXPECT_EQ(form.at(1, "/AcroForm/NeedAppearances"), "false");
   EXPECT_EQ(form.at(1, "/AcroForm/XFA"), "none");
 

@@ -73,6 +73,9 @@ TEST(Values, ThatAreDamagedGiveWhatCanBeRead) {
       {"<< /A [1 2 endobj 3 0 obj", "{A: [int 1, int 2, ], }"},
       {"<< /A 1 \n3 0 obj\n<< /B 2 >> stream", "{A: int 1, }"},
       {"<< /A (never ends endobj", "{A: text never ends , }"},
+      {"<< /A << /L 0 >>stream\nendstream /B [<< >> stream\nx endstream] /C 2 >>",
+       "{A: {L: int 0, }, B: [{}, ], C: int 2, }"},
+      {"<< /A << /L 0 >> stream\n/B 1 >> endstream endobj", "{A: {L: int 0, }, }"},
   };
   for (const auto& [source, expected] : cases)
     EXPECT_EQ(parsed(source, parse::Syntax::Forgiving), expected) << source;

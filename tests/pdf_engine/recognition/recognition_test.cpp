@@ -62,6 +62,8 @@ TEST(Recognition, TheGrainOfEmptyPaperIsNoText) {
       line({{"Gal", 84}, {"q", 83}, {"eee", 21}}) + line({{"4", 86}}) + line({{"mich", 36}});
   EXPECT_TRUE(read_report(grain).empty());
   EXPECT_EQ(read_report(line({{"Harbour", 95}}) + grain).size(), 6u) << "a picture's caption";
+  EXPECT_EQ(read_report(line({{"Harbour", 95}, {"eeeeeee", 12}, {"sreeees", 9}})).size(), 3u)
+      << "a table of contents";
 }
 
 TEST(Recognition, ReadsWhatAPictureShows) {
@@ -86,6 +88,24 @@ TEST(Recognition, ReadsWhatAPictureShows) {
   EXPECT_NEAR(old_place.x, new_place.x, 3);
   EXPECT_NEAR(old_place.y + old_place.height + lower, new_place.y + new_place.height, 8);
   EXPECT_GT(new_place.width, 50);
+}
+
+TEST(Recognition, OnePageThatCannotBeReadCostsNoOther) {
+  // A reader that fails once.
+  TestFolder folder;
+  write_file(folder / "tesseract",
+             "#!/bin/sh\ncat > /dev/null\nmkdir \"$0.failed\" 2> /dev/null && exit 1\n"
+             "echo \"<span class='ocr_line' title='bbox 0 0 99 20'><span class='ocrx_word' "
+             "title='bbox 1 1 90 19; x_wconf 95'>Harbour</span></span>\"\n");
+  std::filesystem::permissions(folder / "tesseract", std::filesystem::perms::owner_all);
+  const std::string path = std::getenv("PATH");
+  ::setenv("PATH", (folder.path().string() + ":" + path).c_str(), 1);
+  Engine engine = test_engine();
+  const auto document = need(engine.open_bytes(sample_pdf()).wait());
+  const auto read = recognise_pages(engine, document.document, *document.pages, Language::English);
+  ::setenv("PATH", path.c_str(), 1);
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->size(), document.pages->size() - 1);
 }
 
 TEST(Recognition, LeavesOutWordsThatAreThere) {

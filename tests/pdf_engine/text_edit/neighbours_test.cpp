@@ -21,6 +21,14 @@ TEST_F(EditPage, CellsGoOnCuttingTheirTextsOff) {
   open("q 10 290 80 20 re W n BT /F 10 Tf 20 300 Td (All of the houses and the gardens) Tj ET Q");
   const std::string before = texts->texts().at(0).text;
   EXPECT_NE(apply(ChangeText{key(), before, {.new_text = before + " too"}}), "") << "out of sight";
+  // The sheet goes on from the page before.
+  open("q 10 290 280 20 re W n BT /F 10 Tf -60 300 Td (It began before this page did) Tj ET Q");
+  EXPECT_NE(apply(ChangeText{key(), "It", {.new_text = "He"}}), "");
+  // A second copy of the same letters that nobody sees.
+  open(
+      "BT /F 10 Tf 20 300 Td (house) Tj ET q 10 320 5 5 re W n BT /F 10 Tf 20.1 300 Td (house) Tj "
+      "ET Q");
+  EXPECT_EQ(apply(ChangeText{key(), "house", {.new_text = "garden"}}), "");
 }
 
 TEST_F(EditPage, LinesAlongTheEdgeOfAClipStayAsThickAsTheyWere) {
@@ -205,6 +213,14 @@ TEST_F(EditPage, ClipsOfWebPagesStayRectangles) {
   EXPECT_EQ(apply(ChangeText{key(), "one", {.text = 1, .new_text = "one and"}}), "");
 }
 
+TEST_F(EditPage, WordsBesideASumGrowAwayFromIt) {
+  // They end where the lines above and below do.
+  open(
+      "BT /F 10 Tf 105 340 Td (one) Tj 11.67 -60 Td (it) Tj -16.67 20 Td (A . B) Tj /X 10 Tf 8 7.5 "
+      "Td (P) Tj ET");
+  EXPECT_EQ(places("A . B", "A . gardens"), "100 A 109 . 115 gardens");
+}
+
 TEST_F(EditPage, WordsInFormulasStandAsFarApartAsOthers) {
   open("BT /F 10 Tf 20 300 Td [(x) -170 (=) -170 (y) -170 (+) -170 (z)] TJ ET");
   const std::string after = "x = y or so + z";
@@ -268,6 +284,9 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"a piece of a large bracket, which stands a little lower",
        "BT /F 10 Tf 20 300 Td (a + b) Tj /C 10 Tf 26 -9 Td <23a4> Tj ET", "a + b",
        "a + b and more"},
+      {"the exponent of a large bracket",
+       "BT /F 10 Tf 20 300 Td (= [a + b]) Tj /F 7 Tf 37 14 Td (1/2) Tj ET", "= [a + b]",
+       "= [a + b + c]"},
       {"a bracket among the letters that move",
        "BT /F 10 Tf 20 300 Td (f = E log) Tj /X 10 Tf 22 9 Td (Q) Tj ET", "f = E log",
        "f = a E log"},
@@ -926,6 +945,10 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   // Nor is a part of the drawing behind a large title.
   open("BT /F 60 Tf 20 300 Td (MW) Tj ET 30 296 m 55 296 l S");
   EXPECT_TRUE(texts->underlining(0).rules.empty());
+
+  // A thick one stands upright on a page that was turned.
+  open("BT /F 28 Tf 0 1 -1 0 100 50 Tm (Old) Tj ET 103.3 50 2.04 43.57 re f", 90);
+  EXPECT_TRUE(texts->underlining(0).most);
 
   // A line between two letters is one of them.
   open("BT /F 10 Tf 20 300 Td (a) Tj 8.6 0 Td (b) Tj ET 25.8 299 2.6 0.4 re f");

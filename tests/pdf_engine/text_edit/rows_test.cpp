@@ -604,6 +604,10 @@ TEST_F(EditPage, DotsReachToAShorterNumber) {
   open("BT /F 10 Tf 20 300 Td (Soup................1250) Tj ET");
   const auto drawn = need(texts->set({.new_text = "Soup ................ 12"})).rows[0].drawn;
   EXPECT_GE(std::ranges::count(drawn, U".", &EditablePage::Drawn::text), 19);
+  // In an index, two of them may lead to several numbers.
+  open("BT /F 10 Tf 20 300 Td (backup) Tj 40 0 Td (. .) Tj 12 0 Td (45, 71) Tj ET");
+  const auto index = need(texts->set({.new_text = "all . . 45, 71"})).rows[0].drawn;
+  EXPECT_GE(std::ranges::count(index, U".", &EditablePage::Drawn::text), 4);
 }
 
 TEST_F(EditPage, WordsTakeNoWideGapsFromTheNextLine) {
@@ -883,6 +887,27 @@ TEST_F(EditPage, HeadingsBeginWhereTheyDid) {
   EXPECT_THAT(rows({.new_text = "Number"}), ElementsAre("20 100 Number"));
 }
 
+TEST_F(EditPage, GapsBehindMarkersAndInFormulasStayAsTheyAre) {
+  // Both lines end at 180.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.907 Tw [(--) -500 (It was a bright cold sin) -160 (x day in)] "
+      "TJ 11.66 -12 Td 1.819 Tw (was a bright cold It day in April) Tj T* 0 Tw (slipped in.) Tj "
+      "ET");
+  std::string text = texts->texts().at(0).text;
+  text.replace(text.find("bright"), 6, "big");
+  const auto letters = need(texts->set({.new_text = text})).rows[0].letters;
+  const auto letter = [&](std::string_view word) {
+    return *std::ranges::find(letters, text.find(word), &EditablePage::Row::Letter::start);
+  };
+  EXPECT_NEAR(letter("It").x, 31.66, 0.1);
+  EXPECT_NEAR(letter("x day").x - letter("n x").right, 1.6, 0.1);
+  // The numbers of a list grow to the left, but not out of the column.
+  open("BT /F 10 Tf 20 330 Td (Do it so:) Tj 15 -40 Td (9.) Tj 13.3 0 Td (The house) Tj ET");
+  EXPECT_EQ(places("9. The house", "10. The house"), "29 10. 48 The 68 house");
+  open("BT /F 10 Tf 20 315 Td (9.) Tj 13.3 0 Td (The house) Tj ET");
+  EXPECT_THAT(places("9. The house", "10. The house"), ::testing::StartsWith("20 10. "));
+}
+
 TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
   // Other lines have wider holes.
   open(
@@ -1103,6 +1128,32 @@ TEST_F(EditPage, EastAsianLettersFromBelowKeepTogetherBehindALatinWord) {
   const auto row = need(texts->set({.new_text = text})).rows.at(0);
   ASSERT_GE(row.letters.size(), 6u);
   EXPECT_NEAR(row.letters[5].x - row.letters[3].x, 20, 2);
+}
+
+TEST_F(EditPage, EastAsianLettersFillTheirLinesWhateverLatinWordsDo) {
+  const auto letters = [](int first, int count) {
+    std::string hex;
+    for (int i = 0; i < count; ++i) hex += fmt::format("{:04x}", first + i);
+    return "/C 10 Tf <" + hex + "> Tj ";
+  };
+  // A little white parts a word from the letters in front of it.
+  open("BT 20 300 Td " + letters(0x4e00, 20) + "0 -12 Td " + letters(0x5000, 9) +
+       "/F 10 Tf 92 0 Td (ab ) Tj 13.9 0 Td " + letters(0x5100, 9) + "-105.9 -12 Td " +
+       letters(0x5200, 20) + "0 -12 Td " + letters(0x5400, 6) + "ET");
+  std::string text = texts->texts().at(0).text;
+  const auto row = need(texts->set({.new_text = text.substr(12 * 3)})).rows.at(0);
+  const auto word =
+      std::ranges::find(row.letters, text.find("ab") - 12 * 3, &EditablePage::Row::Letter::start);
+  ASSERT_NE(word, row.letters.end());
+  EXPECT_NEAR(word->x - std::prev(word)->right, 2, 0.5);
+
+  open("BT 20 300 Td " + letters(0x4e00, 20) + "0 -12 Td 0.495 Tc " + letters(0x5000, 6) +
+       "0 Tc /F 10 Tf 64.97 0 Td (house ) Tj 30.58 0 Td 0.495 Tc " + letters(0x5100, 10) +
+       "0 Tc -95.55 -12 Td " + letters(0x5200, 20) + "0 -12 Td 0.241 Tc " + letters(0x5400, 3) +
+       "0 Tc /F 10 Tf 32.72 0 Td (ab ) Tj 13.9 0 Td 0.241 Tc " + letters(0x5500, 15) +
+       "0 Tc -46.62 -12 Td " + letters(0x5600, 5) + "ET");
+  text = texts->texts().at(0).text;
+  EXPECT_GE(need(texts->set({.new_text = text.substr(4 * 3)})).rows.at(2).letters.size(), 19u);
 }
 
 TEST_F(EditPage, EastAsianSentencesGoOnInTheirCells) {
@@ -1455,6 +1506,21 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "Tj "
        "ET",
        "garden", Alignment::Left},
+      {"below the last of three charts, as far from the edge as the first name",
+       "BT /F 10 Tf 30 300 Td (Bartlett) Tj 108.47 0 Td (Parzen) Tj 117.08 0 Td (QS) Tj ET", "QS",
+       Alignment::Center},
+      {"at a mark that is drawn with the one at the upper edge of its chart",
+       "60 210 m 60 216 l 60 300 m 60 294 l 60 190 m S 60 210 120 90 re S BT /F 10 Tf 54.44 198 Td "
+       "(0.2) Tj ET",
+       "0.2", Alignment::Center},
+      {"a title above a sentence that ends there by accident",
+       "BT /F 10 Tf 125.27 300 Td (Old garden) Tj -88.92 -20 Td (It was a bright cold day in "
+       "April.) Tj ET",
+       "Old garden", Alignment::Center},
+      {"an explanation below the first word behind its term, in its middle by accident",
+       "BT /D 10 Tf 20 300 Td (Opening) Tj /F 10 Tf 44 0 Td (It was a bright cold day in April) Tj "
+       "0 -12 Td -0.587 Tw (and the clocks struck) Tj ET",
+       "Opening It was a bright cold day in April and the clocks struck", Alignment::Left},
       {"an item of an inner list",
        "BT /F 10 Tf 20 300 Td (1. The old garden) Tj 56.71 -12 Td (a. two) Tj ET", "a. two",
        Alignment::Left},

@@ -1,10 +1,10 @@
-#include "pdf_editor/workspace/distinct_names.h"
+#include "pdf_editor/document/distinct_names.h"
 
 #include <algorithm>
 
 #include "foundation/utf8.h"
 
-namespace pdf_editor::workspace {
+namespace pdf_editor::document {
 
 namespace {
 
@@ -74,4 +74,4 @@ std::vector<SharedString> distinct_names(std::vector<SharedString> names) {
   return distinct;
 }
 
-}  // namespace pdf_editor::workspace
+}  // namespace pdf_editor::document

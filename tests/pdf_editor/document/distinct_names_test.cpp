@@ -1,8 +1,8 @@
-#include "pdf_editor/workspace/distinct_names.h"
+#include "pdf_editor/document/distinct_names.h"
 
 #include <gtest/gtest.h>
 
-namespace pdf_editor::workspace {
+namespace pdf_editor::document {
 namespace {
 
 using Names = std::vector<SharedString>;
@@ -28,4 +28,4 @@ TEST(DistinctNames, TellFoldersOfFilesNamedAlike) {
 }
 
 }  // namespace
-}  // namespace pdf_editor::workspace
+}  // namespace pdf_editor::document
