@@ -212,6 +212,7 @@ class TouchSearch {
       });
     for (const auto& [colour, found] : colours)
       if (2 * found.first > count) ground_ = found.second;
+    if (ground_ && !is_around(own)) ground_.reset();
     if (!ground_) return;
     size_t most = 0;
     for (const auto& [colour, found] : colours)
@@ -221,6 +222,19 @@ class TouchSearch {
     for (const auto& [colour, found] : colours)
       if (found.first >= fewest && ink_ && !old_.is_mix(found.second, *ground_, *ink_))
         behind_.push_back(found.second);
+  }
+
+  /// Heavy letters may take most of their place: what is behind them is seen beside them, too.
+  bool is_around(const std::vector<Rect>& own) const {
+    constexpr float beside = 2;
+    constexpr size_t part = 4;
+    size_t count = 0, alike = 0;
+    for (const Rect& box : own)
+      for_each(box, beside, [&](At at) {
+        if (is_own_[index(at)]) return;
+        ++count, alike += !old_.differ(at, *ground_, tolerance);
+      });
+    return part * alike >= count;
   }
 
   bool touches(At at) const {
