@@ -7,6 +7,7 @@
 #include "foundation/texts.h"
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/redact/redact_tool.h"
+#include "pdf_editor/tool/tab_names.h"
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_engine/engine/open_copy.h"
 
@@ -94,7 +95,7 @@ Task<ToolReply> change(RunPtr run, DocumentPtr document, ChangeRequest request,
                        engine::DocumentEdit edit, std::string done, Check check) {
   CO_TRY(check_tool(*run, document));
   if (check) CO_TRY(co_await check());
-  request.document = document->name();
+  request.document = tool::tab_name(run->documents.read(), document);
   const SharedString why = asked_by(*run, request.summary);
   edit.set_by_assistant();
   CO_TRY(co_await approve(run, std::move(request)));

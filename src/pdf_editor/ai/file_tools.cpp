@@ -13,6 +13,7 @@
 #include "pdf_editor/organizer/new_files.h"
 #include "pdf_editor/protect/protect.h"
 #include "pdf_editor/tool/asked_by.h"
+#include "pdf_editor/tool/tab_names.h"
 #include "pdf_editor/tool/tool_host.h"
 #include "pdf_engine/engine/unsaved_files.h"
 #include "pdf_engine/flattening/flatten.h"
@@ -85,7 +86,7 @@ Task<Checked<DocumentPtr>> approve_file(RunPtr run, DocumentPtr document, Shared
                                         foundation::TextKey about) {
   CO_TRY(co_await approve(run, {.summary = std::move(summary),
                                 .notes = {tr(about)},
-                                .document = document->name(),
+                                .document = tool::tab_name(run->documents.read(), document),
                                 .can_be_undone = false}));
   co_return co_await with_typing(run, document);
 }
@@ -95,7 +96,7 @@ Task<ToolReply> start_in_window(RunPtr run, DocumentNumber number, const tool::T
                                 std::string done) {
   const DocumentPtr document = CO_TRY(find_document(*run, number));
   CO_TRY(co_await approve(run, {.summary = tr("ai.open_tool", {{"tool", type.name()}}),
-                                .document = document->name(),
+                                .document = tool::tab_name(run->documents.read(), document),
                                 .can_be_undone = false,
                                 .takes_focus = true}));
   CO_TRY(co_await show(run, document));
@@ -211,7 +212,7 @@ Task<ToolReply> merge_documents(RunPtr run, MergeArgs args) {
                       document->name())));
     CO_TRY(co_await check_redactions(document));
     any_unsaved |= document->is_unsaved();
-    request.items.push_back(document->name());
+    request.items.push_back(tool::tab_name(run->documents.read(), document));
     documents.push_back(document);
   }
   if (any_unsaved) request.notes.push_back(tr("files.as_last_saved"));
@@ -237,8 +238,9 @@ Task<ToolReply> flatten(RunPtr run, DocArgs args) {
                             "no flattened copy can be made. Ask the user to give the owner "
                             "password in the app, then try again."});
   const SharedString name = document->name();
-  CO_TRY(co_await approve(run,
-                          {.summary = tr("ai.flatten"), .document = name, .can_be_undone = false}));
+  CO_TRY(co_await approve(run, {.summary = tr("ai.flatten"),
+                                .document = tool::tab_name(run->documents.read(), document),
+                                .can_be_undone = false}));
   const DocumentPtr source = CO_TRY(co_await with_typing(run, document));
   const engine::Engine engine = document->engine();
   auto password = co_await engine.password(document->engine_id());

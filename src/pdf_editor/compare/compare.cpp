@@ -84,14 +84,14 @@ Task<void> compare_in(DocumentPtr document, Task<std::optional<std::vector<Path>
   // With its own file a document is compared to see what changed since.
   const bool lacks_changes = files->front() != document->path() &&
                              !(co_await document::missing_changes({files->front()})).empty();
+  const auto names = names_of(document.read(), files->front());
   std::string warning;
   const auto warn = [&](const SharedString& text) {
     warning += (warning.empty() ? "" : " ") + text.str();
   };
   if (compared->lacks_text) warn(tr("compare.no_text"));
-  if (lacks_changes) warn(tr("compare.as_last_saved", {{"name", other}}));
+  if (lacks_changes) warn(tr("compare.as_last_saved", {{"name", names[1]}}));
   if (compared->leaves_out) warn(tr("compare.entries_left_out"));
-  const auto names = names_of(document.read(), files->front());
   auto view = make_entity<CompareView>(std::move(compared->pages), names[0], names[1],
                                        SharedString(std::move(warning)));
   window.update([&](Window& it) { show(view, names[1], it); });

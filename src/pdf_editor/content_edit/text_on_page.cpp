@@ -130,23 +130,40 @@ const TextOnPage::Rows& TextOnPage::rows(std::string_view text) {
   return rows_;
 }
 
+/// What is wished without what the text has anyway: who chooses that again changes nothing.
+TextWish TextOnPage::news() const {
+  TextWish wish = wish_;
+  if (wish.size > 0 && std::abs(wish.size - old().size) <= 0.01f) wish.size = 0;
+  if (std::abs(wish.moved.x) + std::abs(wish.moved.y) <= 0.01f) wish.moved = {};
+  auto forget_if = [](auto& wished, const auto& old) {
+    if (wished == old) wished.reset();
+  };
+  forget_if(wish.bold, old().look.bold);
+  forget_if(wish.italic, old().look.italic);
+  forget_if(wish.underline, underlining_.most);
+  forget_if(wish.colour, old().colour);
+  forget_if(wish.alignment, old().alignment);
+  return wish;
+}
+
 /// False if there are letters that cannot be written: then the rows stay as they were.
 bool TextOnPage::set_rows(std::string_view text) {
   if (is_new()) return set_new_text(text);
   wish_.new_text = text;
-  wish_.may_overlap = wish_.any_font = false;
-  auto set = content_->set(wish_);
+  TextWish wish = news();
+  wish.may_overlap = wish.any_font = false;
+  auto set = content_->set(wish);
   overlaps_ = false;
   unlike_.clear();
   using Kind = engine::EngineError::Kind;
   if (!set && set.error().kind == Kind::NoLikeFont) {
     unlike_ = set.error().text;
-    wish_.any_font = true;
-    set = content_->set(wish_);
+    wish.any_font = true;
+    set = content_->set(wish);
   }
   if (!set && set.error().kind == Kind::TextWouldMoveOthers) {
-    wish_.may_overlap = true;
-    set = content_->set(wish_);
+    wish.may_overlap = true;
+    set = content_->set(wish);
     overlaps_ = set.has_value();
     covers_text_below_ = set && set->covers_text_below;
   }
@@ -281,20 +298,10 @@ std::optional<engine::DocumentEdit> TextOnPage::edit(std::string text) const {
   if (const size_t words = text_edit::end_of_bullet(text);
       words > 0 && words == text.size() && text != old().text)
     text.clear();
-  TextWish wish = wish_, untouched{.text = wish_.text, .new_text = old().text};
+  TextWish wish = news(), untouched{.text = wish_.text, .new_text = old().text};
   wish.new_text = std::move(text);
   untouched.may_overlap = wish.may_overlap = overlaps_;
   untouched.any_font = wish.any_font = !unlike_.empty();
-  if (wish.size > 0 && std::abs(wish.size - old().size) <= 0.01f) wish.size = 0;
-  if (std::abs(wish.moved.x) + std::abs(wish.moved.y) <= 0.01f) wish.moved = {};
-  auto forget_if = [](auto& wished, const auto& old) {
-    if (wished == old) wished.reset();
-  };
-  forget_if(wish.bold, old().look.bold);
-  forget_if(wish.italic, old().look.italic);
-  forget_if(wish.underline, underlining_.most);
-  forget_if(wish.colour, old().colour);
-  forget_if(wish.alignment, old().alignment);
   if (wish == untouched) return std::nullopt;
   return text_edit::ChangeText{page_, old().text, std::move(wish)};
 }

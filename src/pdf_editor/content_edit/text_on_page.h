@@ -91,6 +91,7 @@ class TextOnPage {
   std::optional<engine::DocumentEdit> edit(std::string text) const;
 
  private:
+  TextWish news() const;
   text_edit::AddText added(std::string text) const;
   bool set_rows(std::string_view text);
   bool set_new_text(std::string_view text);

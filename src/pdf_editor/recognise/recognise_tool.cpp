@@ -63,7 +63,10 @@ Task<void> recognise_pages_of(DocumentPtr document, WindowHandle window) {
     if (count == 0) {
       Notice::show({.text = tr("recognise.no_text"), .window = window});
     } else if (co_await document::change(document, AddTextLayer{std::move(*read)}, window)) {
-      document::tell_done(document, tr_count("recognise.done", count), window);
+      std::string done = tr_count("recognise.done", count).str();
+      if (const size_t left = pages->size() - count; left > 0)
+        done += " " + tr_count("recognise.pages", left).str();
+      document::tell_done(document, SharedString(done), window);
     }
     co_return;
   }

@@ -67,7 +67,12 @@ engine::PageIds Workspace::command_pages(const Tab& tab) {
 
 /// What it changes may lie out of sight: without a look at it nothing seems to happen.
 Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
+  const Tab* own = find_tab(document.id());
+  const bool is_typing = own && own->host->is_editing();
+  const uint64_t state = document->state().number;
   if (!co_await document->finish_typing()) co_return;
+  // Text that the document refused was the newest step, and is given up now.
+  if (undo && is_typing && document->state().number == state) co_return;
   const engine::PageTable before = document->pages();
   auto old_marks =
       content::marks::marks_before_step(document->engine(), document->engine_id(), undo);

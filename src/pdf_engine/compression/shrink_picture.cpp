@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pdf_engine/picture/black_and_white.h"
 #include "pdf_engine/picture/jpeg.h"
 
 namespace pdf_editor::compression {
@@ -65,6 +66,59 @@ bool has_settings(const StoredStream& stream) {
 
 bool saves_a_tenth(size_t size, size_t than) {
   return size * 10 < than * 9;
+}
+
+/// The rows of a picture in black and white, as its filters give them.
+std::optional<std::string> scanned_rows(const StoredStream& stream, pdf::FilteredData data,
+                                        picture::BitSize size) {
+  if (data.picture_filter.empty())
+    return data.data.size() < size.bytes() ? std::nullopt : std::optional(std::move(data.data));
+  const Object* settings = stream.dictionary.dictionary()->get("DecodeParms");
+  if (settings && settings->array() && settings->array()->size() == stream.filters->size())
+    settings = &settings->array()->back().value;
+  const Dictionary* facts = settings ? settings->dictionary() : nullptr;
+  if (!facts || (data.picture_filter != "CCITTFaxDecode" && data.picture_filter != "CCF"))
+    return std::nullopt;
+  const auto number = [&](std::string_view key) {
+    const Object* value = facts->get(key);
+    return value ? value->integer().value_or(0) : 0;
+  };
+  // Nothing when that cannot be told.
+  const auto is = [&](std::string_view key) {
+    const Object* value = facts->get(key);
+    return value ? value->boolean() : std::optional(false);
+  };
+  const std::optional<bool> is_black_1 = is("BlackIs1");
+  const bool is_group_4 = number("K") < 0 && is("EncodedByteAlign") == false;
+  if (!is_group_4 || !is_black_1 || number("Columns") != size.width) return std::nullopt;
+  auto rows = picture::decode_fax(data.data, size);
+  if (rows && !*is_black_1)
+    for (char& bits : *rows) bits = static_cast<char>(~bits);
+  return rows;
+}
+
+std::optional<NewStream> repack_scan(const StoredStream& stream, pdf::FilteredData data) {
+  const Dictionary& dictionary = *stream.dictionary.dictionary();
+  const auto number = [&](std::string_view key) -> int64_t {
+    const Object* value = dictionary.get(key);
+    return value ? value->integer().value_or(0) : 0;
+  };
+  const Object* mask = dictionary.get("ImageMask");
+  const bool is_mask = mask && mask->boolean() == true;
+  const int64_t width = number("Width"), height = number("Height");
+  if (!is_mask &&
+      (number("BitsPerComponent") != 1 || !dictionary.has_name("ColorSpace", "DeviceGray")))
+    return std::nullopt;
+  if (std::min(width, height) < shortest_side || std::max(width, height) > INT32_MAX ||
+      static_cast<uint64_t>(width * height) > most_pixels)
+    return std::nullopt;
+  const picture::BitSize size{static_cast<uint32_t>(width), static_cast<uint32_t>(height)};
+  const auto rows = scanned_rows(stream, std::move(data), size);
+  if (!rows) return std::nullopt;
+  std::string packed = picture::encode_jbig2(*rows, size);
+  if (!saves_a_tenth(packed.size(), stream.data.size())) return std::nullopt;
+  return NewStream{{{"Filter", "/JBIG2Decode"}, {"DecodeParms", {}}},
+                   SourceBytes::own(std::move(packed))};
 }
 
 }  // namespace
@@ -165,10 +219,11 @@ std::optional<NewStream> shrink_picture(const Picture& picture, const StoredStre
 }
 
 std::optional<NewStream> repack_picture(const StoredStream& stream) {
-  if (!stream.filters || stream.filters->empty()) return std::nullopt;
-  const auto unpacked = pdf::undo_filters(stream.data, *stream.filters);
-  if (!unpacked || unpacked->damaged || !is_jpeg(*unpacked) || has_settings(stream))
-    return std::nullopt;
+  if (!stream.filters) return std::nullopt;
+  auto unpacked = pdf::undo_filters(stream.data, *stream.filters);
+  if (!unpacked || unpacked->damaged) return std::nullopt;
+  if (!is_jpeg(*unpacked)) return repack_scan(stream, std::move(*unpacked));
+  if (has_settings(stream)) return std::nullopt;
   auto jpeg = picture::repack_jpeg(unpacked->data);
   if (!jpeg || jpeg->size() >= stream.data.size()) return std::nullopt;
   return jpeg_stream(std::move(*jpeg));

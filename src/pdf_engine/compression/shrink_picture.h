@@ -29,7 +29,7 @@ std::optional<pdf::save::NewStream> shrink_picture(const Picture& picture,
                                                    const pdf::save::StoredStream& stream,
                                                    Level level);
 
-/// A JPEG picture with the same pixels in fewer bytes.
+/// A JPEG picture, or a scan in black and white, with the same pixels in fewer bytes.
 std::optional<pdf::save::NewStream> repack_picture(const pdf::save::StoredStream& stream);
 
 }  // namespace pdf_editor::compression

@@ -47,6 +47,9 @@ class FontTexts {
   const Letter* before(const Letter& letter) const {
     return &letter == letters_.data() ? nullptr : &letter - 1;
   }
+  const Letter* behind(const Letter& letter) const {
+    return &letter == &letters_.back() ? nullptr : &letter + 1;
+  }
 
  private:
   using Point = std::pair<int, int>;

@@ -107,6 +107,33 @@ std::vector<GlyphTexts::LeftOut> GlyphTexts::left_out_before(int index) {
   return left_out;
 }
 
+std::optional<FS_RECTF> GlyphTexts::room_with_signs(int index) {
+  constexpr int most_signs = 4;
+  bool has_sign = false, has_letter = false;
+  const auto look_at = [&](int i) {
+    const uint32_t code = pdfium.FPDFText_GetUnicode(text_, i);
+    if (is_white_space(code)) return false;
+    const bool is_sign = u_charType(static_cast<UChar32>(code)) == U_NON_SPACING_MARK;
+    (is_sign ? has_sign : has_letter) = true;
+    return true;
+  };
+  look_at(index);
+  for (const int step : {-1, 1})
+    for (int i = index + step; i >= 0 && std::abs(i - index) <= most_signs;)
+      i = is_same_glyph(index, i) && look_at(i) ? i + step : -1;
+  if (!has_sign || !has_letter) return std::nullopt;
+  FS_MATRIX matrix{};
+  pdfium.FPDFText_GetMatrix(text_, index, &matrix);
+  const double size = std::abs(pdfium.FPDFText_GetFontSize(text_, index) * matrix.d);
+  const FontTexts::Letter* letter = own_letter(index);
+  for (int i = 0; letter && i <= most_signs; ++i, letter = font_texts_->behind(*letter))
+    if (letter->end_x > letter->x + 0.01)
+      return FS_RECTF{static_cast<float>(letter->x), static_cast<float>(letter->y + 0.8 * size),
+                      static_cast<float>(letter->end_x),
+                      static_cast<float>(letter->y - 0.2 * size)};
+  return std::nullopt;
+}
+
 bool GlyphTexts::is_in_word(int index, uint32_t code) const {
   const auto is_letter = [&](int i) {
     return i >= 0 && u_isalpha(static_cast<UChar32>(pdfium.FPDFText_GetUnicode(text_, i)));
@@ -151,7 +178,13 @@ const FontTexts::Letter* GlyphTexts::own_letter(int index) {
   double x = 0, y = 0;
   if (!pdfium.FPDFText_GetCharOrigin(text_, index, &x, &y)) return nullptr;
   if (!font_texts_) font_texts_ = FontTexts::read(document_, engine_page_);
-  return font_texts_->at(x, y);
+  const FontTexts::Letter* letter = font_texts_->at(x, y);
+  // A letter without a width stands where the next one does.
+  for (int other = index - 1; letter && other >= 0 && is_same_glyph(index, other); --other)
+    if (const FontTexts::Letter* next = font_texts_->behind(*letter);
+        next && next->x == letter->x && next->y == letter->y)
+      letter = next;
+  return letter;
 }
 
 }  // namespace pdf_editor::engine

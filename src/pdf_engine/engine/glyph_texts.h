@@ -35,6 +35,9 @@ class GlyphTexts {
   };
   /// Those between one of PDFium's characters and the one that it has before that.
   std::vector<LeftOut> left_out_before(int index);
+  /// Of a letter with vowel signs, or one of these, where the file says what the glyphs mean as a
+  /// whole. PDFium shares out the room that the first glyph takes: often a sign.
+  std::optional<FS_RECTF> room_with_signs(int index);
   /// There were letters that PDFium does not know.
   bool has_odd_letters() const { return font_texts_.has_value(); }
 

@@ -12,6 +12,9 @@
 namespace pdf_editor::engine {
 namespace {
 
+/// Nobody reads a longer line, and each accent looks at all letters.
+constexpr size_t longest = 5000;
+
 bool is_mark(char32_t code) {
   return code >= 0x300 && u_charType(static_cast<UChar32>(code)) == U_NON_SPACING_MARK;
 }
@@ -145,8 +148,6 @@ bool is_mostly_leftwards(const std::vector<PlacedLetter>& letters) {
 }  // namespace
 
 std::vector<PlacedLetter> as_read(const std::vector<PlacedLetter>& line) {
-  // Nobody reads such a line, and each accent looks at all letters.
-  constexpr size_t longest = 5000;
   if (line.size() > longest) return line;
   const bool leftwards = is_mostly_leftwards(line);
   std::vector<Cluster> clusters = clusters_of(line);
@@ -184,15 +185,19 @@ namespace {
 
 class LineTurner {
  public:
-  LineTurner(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters)
-      : text_(text), letters_(letters) {}
+  LineTurner(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters, GlyphTexts& glyphs)
+      : text_(text), letters_(letters), glyphs_(glyphs) {}
 
   void run() {
     read_.reserve(letters_.size());
+    size_t tried = 0;  // to be read as whole lines
     for (size_t start = 0, end; start < letters_.size(); start = end + 1) {
-      for (end = start; end < letters_.size() && !ends_line(letters_[end]);) ++end;
-      if (std::none_of(at(start), at(end), [](auto& it) { return is_read_leftwards(it.code); }) ||
-          !turn(start, end))
+      end = end_of_line(start);
+      const size_t whole = start < tried ? end : end_of_torn_line(start, end);
+      tried = std::max(tried, whole);
+      if (whole > end && has_leftward(start, whole) && turn(start, whole))
+        end = whole;
+      else if (!has_leftward(start, end) || !turn(start, end))
         read_.insert(read_.end(), at(start), at(end));
       if (end < letters_.size()) read_.push_back(letters_[end]);
     }
@@ -209,10 +214,90 @@ class LineTurner {
   bool is_blank(size_t place) const {
     return letters_[place].separates || is_white_space(letters_[place].code);
   }
+  bool takes_no_room(size_t place) const {
+    FS_RECTF box{};
+    return letters_[place].separates ||
+           (pdfium.FPDFText_GetLooseCharBox(text_, letters_[place].first, &box) &&
+            box.left == box.right);
+  }
+  bool has_leftward(size_t start, size_t end) {
+    return std::any_of(at(start), at(end), [](auto& it) { return is_read_leftwards(it.code); });
+  }
+  /// Or letters that may have them.
+  bool has_signs(size_t start, size_t end) {
+    return std::any_of(at(start), at(end), [](auto& it) {
+      return is_read_leftwards(it.code) || (it.code >= 0x590 && is_mark(it.code));
+    });
+  }
+  size_t end_of_line(size_t start) const {
+    while (start < letters_.size() && !ends_line(letters_[start])) ++start;
+    return start;
+  }
+
+  /// What PDFium takes for a line.
+  struct Piece {
+    float left = INFINITY, right = -INFINITY, size = 0;
+    std::vector<float> feet;
+
+    /// Vowel signs stand a little higher or lower than their line, and some letters with them.
+    float foot() {
+      const auto middle = feet.begin() + static_cast<ptrdiff_t>(feet.size() / 2);
+      std::ranges::nth_element(feet, middle);
+      return *middle;
+    }
+    bool goes_on_with(Piece& next) {
+      return std::abs(next.foot() - foot()) < 0.45f * size &&
+             std::max(next.left - right, left - next.right) < size;
+    }
+    bool is_level() const {
+      const auto [lowest, highest] = std::ranges::minmax(feet);
+      return highest - lowest < 0.1f * size;
+    }
+    void take_in(const Piece& next) {
+      feet.insert(feet.end(), next.feet.begin(), next.feet.end());
+      left = std::min(left, next.left), right = std::max(right, next.right);
+      size = std::max(size, next.size);
+    }
+  };
+
+  Piece piece_at(size_t start, size_t end) const {
+    Piece piece;
+    for (size_t i = start; i < end; ++i) {
+      FS_RECTF box{};
+      FS_MATRIX matrix{};
+      const int first = letters_[i].first;
+      if (is_blank(i) || !pdfium.FPDFText_GetLooseCharBox(text_, first, &box) ||
+          !pdfium.FPDFText_GetMatrix(text_, first, &matrix) || !std::isfinite(matrix.f))
+        continue;
+      const auto size = static_cast<float>(pdfium.FPDFText_GetFontSize(text_, first));
+      piece.take_in({box.left, box.right, std::abs(size * matrix.d), {matrix.f}});
+    }
+    return piece;
+  }
+
+  /// PDFium begins a line anew at vowel signs, which programs put up or down a little. What stands
+  /// beside each other is one line, of which the pieces come in any order.
+  size_t end_of_torn_line(size_t start, size_t end) {
+    constexpr int most_pieces = 500;
+    if (!has_signs(start, end)) return end;
+    Piece line = piece_at(start, end);
+    for (int i = 0; i < most_pieces && !line.feet.empty() && end + 1 < letters_.size(); ++i) {
+      const size_t next =
+          letters_[end].code == '\r' && ends_line(letters_[end + 1]) ? end + 2 : end + 1;
+      const size_t next_end = end_of_line(next);
+      if (next_end == next || next_end - start > longest) break;
+      Piece piece = piece_at(next, next_end);
+      if (piece.feet.empty() || !line.goes_on_with(piece)) break;
+      // Formulas have their own order.
+      if (!piece.is_level() && !has_signs(next, next_end)) break;
+      line.take_in(piece);
+      end = next_end;
+    }
+    return end;
+  }
 
   /// Adds the line in its new order; false when it stays as it is.
   bool turn(size_t start, size_t end) {
-    constexpr size_t longest = 5000;  // nobody reads such a line
     if (end - start > longest) return false;
     std::vector<PlacedLetter> line;
     for (size_t i = start; i < end; ++i) {
@@ -225,6 +310,7 @@ class LineTurner {
           !(std::abs(matrix.b) < 0.01f * matrix.a) ||  // turned
           !std::isfinite(box.left + box.right + matrix.d))
         return false;
+      if (letters_[i].code >= 0x590) box = glyphs_.room_with_signs(first).value_or(box);
       const auto size = static_cast<float>(pdfium.FPDFText_GetFontSize(text_, first));
       line.push_back(
           {letters_[i].code, box.left, box.right - box.left, std::abs(size * matrix.d), i});
@@ -269,13 +355,16 @@ class LineTurner {
   /// one that PDFium does not see.
   void add_blanks(size_t last, size_t next, bool has_gap, std::vector<ReadLetter>& turned) const {
     size_t i = last + 1;
-    bool has_mark = false;
-    for (; i < next && (is_blank(i) || is_mark(letters_[i].code)); ++i) has_mark |= !is_blank(i);
-    if (i == next) {
+    bool has_mark = false, is_torn = false;
+    for (; i < next && (is_blank(i) || is_mark(letters_[i].code)); ++i) {
+      has_mark |= !is_blank(i);
+      is_torn |= ends_line(letters_[i]);
+    }
+    if (i == next && !is_torn) {
       // PDFium also sees one where only the mark ends before the next letter.
       for (i = last + 1; i < next; ++i)
         if (is_blank(i) &&
-            !(letters_[i].separates && (turned.back().separates || (has_mark && !has_gap))))
+            !(takes_no_room(i) && (turned.back().separates || (has_mark && !has_gap))))
           turned.push_back(letters_[i]);
     } else if (has_gap) {
       const int place = letters_[last].last;
@@ -286,13 +375,14 @@ class LineTurner {
 
   FPDF_TEXTPAGE text_;
   std::vector<ReadLetter>& letters_;
+  GlyphTexts& glyphs_;
   std::vector<ReadLetter> read_;
 };
 
 }  // namespace
 
-void read_leftwards(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters) {
-  LineTurner(text, letters).run();
+void read_leftwards(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters, GlyphTexts& glyphs) {
+  LineTurner(text, letters, glyphs).run();
 }
 
 }  // namespace pdf_editor::engine

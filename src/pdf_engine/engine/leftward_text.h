@@ -25,6 +25,6 @@ struct PlacedLetter {
 std::vector<PlacedLetter> as_read(const std::vector<PlacedLetter>& line);
 
 /// Puts the lines of a page that have such letters in this order.
-void read_leftwards(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters);
+void read_leftwards(FPDF_TEXTPAGE text, std::vector<ReadLetter>& letters, GlyphTexts& glyphs);
 
 }  // namespace pdf_editor::engine

@@ -339,9 +339,12 @@ enum : int {
   F(size_t, FPDFFont_GetBaseFontName, (FPDF_FONT font, char* buffer, size_t length)) \
   F(size_t, FPDFFont_GetFamilyName, (FPDF_FONT font, char* buffer, size_t length)) \
   F(int, FPDFFont_GetFlags, (FPDF_FONT font)) \
+  F(FPDF_BOOL, FPDFFont_GetFontData, (FPDF_FONT font, uint8_t* buffer, size_t buflen, size_t* \
+    out_buflen)) \
   F(FPDF_GLYPHPATH, FPDFFont_GetGlyphPath, (FPDF_FONT font, uint32_t glyph, float font_size)) \
   F(FPDF_BOOL, FPDFFont_GetGlyphWidth, (FPDF_FONT font, uint32_t glyph, float font_size, float* \
     width)) \
+  F(int, FPDFFont_GetIsEmbedded, (FPDF_FONT font)) \
   F(FPDF_BOOL, FPDFFont_GetItalicAngle, (FPDF_FONT font, int* angle)) \
   F(int, FPDFFont_GetWeight, (FPDF_FONT font)) \
   F(int, FPDFFormObj_CountObjects, (FPDF_PAGEOBJECT form_object)) \

@@ -335,7 +335,7 @@ std::vector<ReadLetter> read_letters(FPDF_TEXTPAGE text, EngineDocument& documen
   if (has_hyphens) keep_own_hyphens(letters);
   if (take_out_laid_over(text, letters)) read_along_curves(text, letters);
   mend_blanks(text, letters);
-  if (has_leftward) read_leftwards(text, letters);
+  if (has_leftward) read_leftwards(text, letters, glyphs);
   return letters;
 }
 

@@ -18,7 +18,6 @@
 #include "pdf_engine/pdf/write.h"
 
 namespace pdf_editor::pdf::fonts {
-namespace {
 
 using content::winansi_code;
 using write::fmt_number;
@@ -49,6 +48,8 @@ std::unique_ptr<LoadedFont> read_measures(std::string_view file) {
   font->italic_angle = static_cast<float>(static_cast<int32_t>(read32(post, 4))) / 65536;
   return font;
 }
+
+namespace {
 
 /// The codes that a standard font can give to characters outside WinAnsiEncoding.
 constexpr std::array<uint8_t, 37> make_extra_codes() {

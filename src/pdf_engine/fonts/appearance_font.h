@@ -29,6 +29,8 @@ struct LoadedFont {
   uint16_t glyph(char32_t character) const;
   float advance(uint16_t glyph) const { return glyph < advances.size() ? advances[glyph] : 0; }
 };
+/// Of a TrueType font; null for other files.
+std::unique_ptr<LoadedFont> read_measures(std::string_view file);
 /// Null when the font is not installed or cannot be read. Loaded once, for all threads.
 const LoadedFont* load_builtin_font(const LiberationFont& font);
 

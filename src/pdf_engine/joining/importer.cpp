@@ -379,14 +379,14 @@ std::string Importer::resources_of(const Dictionary& page, Reference id, Holder 
   Object inherited;
   if (!own) {
     node = node_with_resources(id);
-    if (!node) return "<<>>";
-    inherited = *reader_.get_object(*node)->dictionary()->get("Resources");
+    if (node) inherited = *reader_.get_object(*node)->dictionary()->get("Resources");
   }
   const Object& resources = own ? *own : inherited;
-  if (!takes_whole_file())
+  if (changes_resources())
     if (const auto content = page_content(page))
-      if (auto used = used_resources(reader_, resources, *content))
-        return write(Object(std::move(*used)), holder);
+      if (auto changed = changed_resources(resources, *content))
+        return write(Object(std::move(*changed)), holder);
+  if (!own && !node) return "<<>>";
   if (own || resources.reference()) return write(resources, holder);
   // Many pages share them.
   uint32_t& shared = node_resources_[node->number];
@@ -395,6 +395,13 @@ std::string Importer::resources_of(const Dictionary& page, Reference id, Holder 
     sink_.object(shared, write(resources, {shared}));
   }
   return reference_to(shared);
+}
+
+std::optional<Dictionary> Importer::changed_resources(const Object& resources,
+                                                      std::string_view content) const {
+  if (reader_.was_repaired())
+    if (auto readable = replaced_lost_fonts(reader_, resources, content)) return readable;
+  return takes_whole_file() ? std::nullopt : used_resources(reader_, resources, content);
 }
 
 std::optional<Reference> Importer::node_with_resources(Reference page) {
@@ -466,10 +473,10 @@ void Importer::copy_stream(const FetchedObject& stream, uint32_t number) {
   const bool has_content =
       dictionary.has_name("Subtype", "Form") || dictionary.find("PatternType") != nullptr;
   const Object* resources = dictionary.get("Resources");
-  if (has_content && resources && !takes_whole_file())
+  if (has_content && resources && changes_resources())
     if (const auto content = reader_.stream_data(stream))
-      if (auto used = used_resources(reader_, *resources, *content))
-        changes.set["Resources"] = write(Object(std::move(*used)), holder);
+      if (auto changed = changed_resources(*resources, *content))
+        changes.set["Resources"] = write(Object(std::move(*changed)), holder);
 
   const Object filter = reader_.resolve(dictionary, "Filter");
   const bool is_plain = filter.is_null() || (filter.array() && filter.array()->empty());

@@ -107,6 +107,10 @@ class Importer {
   std::string annotation_list(const Page& page, const pdf::Object& value);
   void write_annotation(const Annotation& annotation);
   std::string resources_of(const pdf::Dictionary& page, pdf::Reference id, Holder holder);
+  bool changes_resources() const { return reader_.was_repaired() || !takes_whole_file(); }
+  /// What the content gets in place of the resources; nothing when they can stay.
+  std::optional<pdf::Dictionary> changed_resources(const pdf::Object& resources,
+                                                   std::string_view content) const;
   /// The node of the page tree that this page has its resources from.
   std::optional<pdf::Reference> node_with_resources(pdf::Reference page);
   std::optional<std::string> page_content(const pdf::Dictionary& page);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <string>
 #include <unordered_set>
 
@@ -102,6 +103,49 @@ std::optional<Dictionary> used_resources(const pdf::Reader& reader, const Object
     kind.value = Object(std::move(*entries));
   }
   return is_smaller ? std::move(all) : std::nullopt;
+}
+
+std::optional<Dictionary> replaced_lost_fonts(const pdf::Reader& reader, const Object& resources,
+                                              std::string_view content) {
+  Dictionary all = reader.resolve_dictionary(resources).value_or(Dictionary{});
+  Dictionary fonts = reader.resolve_dictionary(reader.resolve(all, "Font")).value_or(Dictionary{});
+  const auto is_there = [&](std::string_view name) {
+    return std::ranges::any_of(fonts.entries, [&](const DictEntry& font) {
+      return pdf::decode_name(font.key) == name && reader.resolve_dictionary(font.value);
+    });
+  };
+  struct Codes {
+    bool have_zeros = false, are_pairs = true;
+  };
+  std::map<std::string, Codes> lost;
+  auto font = lost.end();
+  std::string name;
+  Token token;
+  for (size_t position = 0; content::lexer::next_token(content, position, token);) {
+    if (token.kind == Token::Kind::Name)
+      name = token.text;
+    else if (token.is_operator("Tf"))
+      font = is_there(pdf::decode_name(name)) ? lost.end() : lost.try_emplace(name).first;
+    else if (token.kind == Token::Kind::String && font != lost.end())
+      font->second = {font->second.have_zeros || token.text.contains('\0'),
+                      font->second.are_pairs && token.text.size() % 2 == 0};
+  }
+  // Letters of two bytes mean others in Helvetica.
+  std::erase_if(lost, [](const auto& it) { return it.second.have_zeros && it.second.are_pairs; });
+  if (lost.empty()) return std::nullopt;
+
+  const auto replace = [](Dictionary& dictionary, std::string_view key, Object value) {
+    std::erase_if(dictionary.entries, [&](const DictEntry& entry) { return entry.key == key; });
+    dictionary.entries.push_back({std::string(key), std::move(value)});
+  };
+  Dictionary helvetica;
+  for (const auto& [key, value] :
+       {std::pair{"Type", "Font"}, std::pair{"Subtype", "Type1"},
+        std::pair{"BaseFont", "Helvetica"}, std::pair{"Encoding", "WinAnsiEncoding"}})
+    replace(helvetica, key, Object(Object::Name{value}));
+  for (const auto& [key, _] : lost) replace(fonts, key, Object(helvetica));
+  replace(all, "Font", Object(std::move(fonts)));
+  return all;
 }
 
 }  // namespace pdf_editor::joining

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <memory>
 
+#include "pdf_engine/picture/black_and_white.h"
 #include "pdf_engine/picture/decoders.h"
 
 namespace pdf_editor::picture {
@@ -134,6 +135,57 @@ std::optional<Bitmap> decode(std::string_view file, uint32_t, uint32_t page) {
 }
 
 }  // namespace
+
+std::optional<std::string> decode_fax(std::string_view data, BitSize size) {
+  // The library knows faxes as parts of files alone.
+  struct Entry {
+    uint16_t tag, type;
+    uint32_t count, value;
+  };
+  const uint32_t length = static_cast<uint32_t>(data.size());
+  constexpr uint32_t head = 8;
+  const Entry entries[] = {
+      {TIFFTAG_IMAGEWIDTH, TIFF_LONG, 1, size.width},
+      {TIFFTAG_IMAGELENGTH, TIFF_LONG, 1, size.height},
+      {TIFFTAG_BITSPERSAMPLE, TIFF_SHORT, 1, 1},
+      {TIFFTAG_COMPRESSION, TIFF_SHORT, 1, COMPRESSION_CCITTFAX4},
+      {TIFFTAG_PHOTOMETRIC, TIFF_SHORT, 1, PHOTOMETRIC_MINISWHITE},
+      {TIFFTAG_STRIPOFFSETS, TIFF_LONG, 1, head},
+      {TIFFTAG_ROWSPERSTRIP, TIFF_LONG, 1, size.height},
+      {TIFFTAG_STRIPBYTECOUNTS, TIFF_LONG, 1, length},
+  };
+  std::string file("II*\0", 4);
+  const auto add = [&](auto number) {
+    for (size_t i = 0; i < sizeof number; ++i) file += static_cast<char>(number >> 8 * i & 0xff);
+  };
+  add(head + length);
+  file += data;
+  add(static_cast<uint16_t>(std::size(entries)));
+  for (const Entry& entry : entries)
+    add(entry.tag), add(entry.type), add(entry.count), add(entry.value);
+  add(uint32_t{0});
+
+  // It goes on behind what it does not understand, and only tells of it.
+  bool is_damaged = false;
+  const auto tell = [](TIFF*, void* damaged, const char*, const char*, va_list) {
+    return static_cast<int>(*static_cast<bool*>(damaged) = true);
+  };
+  Source source{file};
+  const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(
+      TIFFOpenOptionsAlloc(), TIFFOpenOptionsFree);
+  TIFFOpenOptionsSetErrorHandlerExtR(options.get(), tell, &is_damaged);
+  TIFFOpenOptionsSetWarningHandlerExtR(options.get(), tell, &is_damaged);
+  const TiffPtr tiff(
+      TIFFClientOpenExt("fax", "rm", &source, Source::read, Source::write, Source::seek,
+                        Source::close, Source::size, nullptr, nullptr, options.get()),
+      TIFFClose);
+  std::string rows(size.bytes(), '\0');
+  if (!tiff ||
+      TIFFReadEncodedStrip(tiff.get(), 0, rows.data(), static_cast<tmsize_t>(rows.size())) !=
+          static_cast<tmsize_t>(rows.size()))
+    return std::nullopt;
+  return is_damaged ? std::nullopt : std::optional(std::move(rows));
+}
 
 const Decoder tiff_decoder{Format::Tiff,
                            [](std::string_view file) {

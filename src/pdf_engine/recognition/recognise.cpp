@@ -209,8 +209,10 @@ Result<std::vector<RecognisedPage>, Failure> recognise_pages(const Engine& engin
                                                              const std::vector<PageEntry>& pages,
                                                              Language language,
                                                              const JobControl& job) {
+  constexpr size_t most_failed = 8;  // when nothing else could be read before
   std::vector<RecognisedPage> results(pages.size());
   std::atomic<size_t> done = 0;
+  size_t read = 0, failed = 0;
   std::mutex mutex;
   std::optional<Failure> failure;
   for_each_parallel(pages.size(), [&](size_t i) {
@@ -219,14 +221,18 @@ Result<std::vector<RecognisedPage>, Failure> recognise_pages(const Engine& engin
       if (failure) return;
     }
     auto page = recognise_page(engine, document, pages[i], language, job);
-    if (page) {
-      results[i] = std::move(*page);
-    } else {
+    {
       std::lock_guard lock(mutex);
-      if (!failure) failure = page.error();
+      if (page) {
+        results[i] = std::move(*page);
+        ++read;
+      } else if (page.error() != Failure::Failed || (++failed >= most_failed && read == 0)) {
+        if (!failure) failure = page.error();
+      }
     }
     job.report(static_cast<float>(++done) / static_cast<float>(pages.size()));
   });
+  if (!failure && read == 0 && failed > 0) failure = Failure::Failed;
   if (failure) return Err(*failure);
   std::erase_if(results, [](const RecognisedPage& page) { return page.words.empty(); });
   return results;

@@ -53,7 +53,8 @@ Result<RecognisedPage, Failure> recognise_page(const engine::Engine& engine,
                                                engine::DocumentId document,
                                                const engine::PageEntry& page, Language language,
                                                const JobControl& job = {});
-/// The same for several, on all cores. Pages that cannot be drawn are left out.
+/// The same for several, on all cores. Pages that cannot be drawn or read are left out: one of them
+/// must not cost the text of a whole book.
 Result<std::vector<RecognisedPage>, Failure> recognise_pages(
     const engine::Engine& engine, engine::DocumentId document,
     const std::vector<engine::PageEntry>& pages, Language language, const JobControl& job = {});

@@ -7,6 +7,7 @@
 #include "pdf_engine/engine/boxes.h"
 #include "pdf_engine/engine/crowded_page.h"
 #include "pdf_engine/engine/engine_state.h"
+#include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/text_edit/drawn_objects.h"
 
 namespace pdf_editor::text_edit {
@@ -85,12 +86,15 @@ class Fonts {
     Backdrop::Shapes all;
     auto [first, end] = by_name_.equal_range(known_name(without_tag(name)));
     for (; first != end; ++first) {
+      const auto other = stand_in(first->second);
       Backdrop::Shapes own;
       for (char32_t letter : letters)
         if (LetterShape found = shape(first->second, letter); !found.steps.empty())
           own.emplace(letter, std::move(found));
       own.emplace(unknown, shape(first->second, unknown));
       forget_missing(own);
+      if (other)
+        for (auto& [letter, shape] : own) fit(shape, other->advance(other->glyph(letter)) / 1000);
       all.merge(own);
     }
     return all;
@@ -135,6 +139,29 @@ class Fonts {
     for (size_t end = name.rfind('-'); end != name.npos && end > 0; end = name.rfind('-', end - 1))
       if (std::string shorter = name.substr(0, end); by_name_.contains(shorter)) return shorter;
     return name;
+  }
+
+  /// Null where the file brings the font itself, and for those that PDFium stretches by themselves.
+  static std::unique_ptr<pdf::fonts::LoadedFont> stand_in(FPDF_FONT font) {
+    size_t size = 0;
+    if (pdfium.FPDFFont_GetIsEmbedded(font) != 0 ||
+        !pdfium.FPDFFont_GetFontData(font, nullptr, 0, &size))
+      return nullptr;
+    std::string file(size, '\0');
+    pdfium.FPDFFont_GetFontData(font, reinterpret_cast<uint8_t*>(file.data()), size, &size);
+    return pdf::fonts::read_measures(file);
+  }
+
+  /// A font that stands in for another one has letters of other widths: PDFium draws the wide ones
+  /// narrower, and the narrow ones in the middle of their place.
+  static void fit(LetterShape& shape, float own_width) {
+    constexpr float thousandth = 0.001f;
+    if (own_width <= 0 || shape.advance <= 0) return;
+    const float stretch = std::min(shape.advance / own_width, 1.f);
+    const float more = shape.advance - own_width;
+    const float shift = more > thousandth ? more / 2 : 0;
+    for (LetterShape::Step& step : shape.steps)
+      for (LetterShape::Point& point : step.points) point.x = point.x * stretch + shift;
   }
 
   static LetterShape shape(FPDF_FONT font, char32_t letter) {

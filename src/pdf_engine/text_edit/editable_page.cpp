@@ -462,11 +462,13 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
                        ? rows[i + 1].letters[0].start
                        : wish.new_text.size();
     size_t line_feed = wish.new_text.find('\n', next);
-    if (!rows[i].wraps && line_feed != std::string::npos && i + 1 < rows.size()) {
+    // A row may end early without one, where the page has it so.
+    if (!rows[i].wraps && line_feed < limit && i + 1 < rows.size()) {
       rows[i].end = line_feed;
       next = line_feed + 1;
     } else {
       rows[i].end = next = limit;
+      rows[i].wraps = i + 1 < rows.size();
     }
   }
   return setting;

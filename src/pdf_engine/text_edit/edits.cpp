@@ -15,6 +15,7 @@
 #include "pdf_engine/text_edit/added_text.h"
 #include "pdf_engine/text_edit/page_work.h"
 #include "pdf_engine/text_edit/pictures.h"
+#include "pdf_engine/text_edit/written_text.h"
 
 namespace pdf_editor::text_edit {
 
@@ -35,7 +36,7 @@ PageBox page_box(const pdf::Rect& area) {
           static_cast<float>(area.right), static_cast<float>(area.top)};
 }
 
-/// The page must look the same everywhere else.
+/// The page must say what was planned, and look the same everywhere else.
 EditResult finish(PageWork& work, EngineState& state, EngineDocument& document,
                   const PageChange& change, MustChange must_change) {
   std::vector<PageBox> areas;
@@ -49,6 +50,7 @@ EditResult finish(PageWork& work, EngineState& state, EngineDocument& document,
   const bool is_quick = foundation::monotonic_now() - start < longest_drawing;
 
   Edited edited = TRY(work.write(document, change));
+  TRY(check_written(work.page->model().page, change, document, work.place.entry.engine_page));
   if (is_quick) {
     const content::CheckedLook after = TRY(draw());
     TRY(content::check_change(before, after, must_change));
@@ -210,6 +212,8 @@ EditResult AddText::apply(EngineState& state, EngineDocument& document) const {
   draw_on_top(work.page->model().page, change,
               work.page->shown().matrix_operator() + " " + content.text);
   change.content.back().fonts = std::move(content.fonts);
+  for (const AddedText::Row& row : set.rows)
+    for (const AddedText::Letter& letter : row.letters) change.on_top += letter.character;
   return finish(work, state, document, change, MustChange::Yes);
 }
 

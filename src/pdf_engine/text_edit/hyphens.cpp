@@ -326,6 +326,9 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
         u_isULowercase(static_cast<UChar32>(name[name.size() - 2])) != 0;
     if (!first.empty() && !begins_name && first.find_first_not_of(consonants) == first.npos)
       return true;
+    // "minim-xmp": but Slavic ones may have "l" or "r".
+    constexpr std::u32string_view never_alone = U"bcdfghjkmnpqstvwxz";
+    if (second.size() > 1 && second.find_first_not_of(never_alone) == second.npos) return true;
     // "PDF-based" has one, "left-to-right" two, and "zero-width-joiner".
     const bool ends_in_capital =
         u_isUUppercase(static_cast<UChar32>(line.text[line.text.size() - 2])) != 0;

@@ -125,6 +125,7 @@ class Flow {
       : rows_(rows), setting_(setting), room_(room), way_(way), blank_(setting.blank) {
     remember_bases();
     find_widest_gaps();
+    find_gap_of_scripts();
     // "b) Do it": the text of an item begins where that of the others does.
     for (Row& row : rows)
       if (row.index != nothing && row.words.size() > 1 && !row.words[1].is_new &&
@@ -150,15 +151,25 @@ class Flow {
       constexpr double of_hyphen = 0.16, of_second = 0.32;
       const long number = &row - rows_.data();
       if (ends_divided(number)) sum += ends_divided(number - 1) ? of_second : of_hyphen;
-      double gaps = 0;
-      size_t count = 0;
-      for (size_t i = 1; i < row.words.size(); ++i)
-        if (const Word &word = row.words[i], &before = row.words[i - 1]; has_blank(word))
-          gaps += word.left - before.left - before.width, ++count;
+      double gaps = 0, between_letters = 0;
+      size_t count = 0, letters = 0;
+      for (size_t i = 1; i < row.words.size(); ++i) {
+        const Word &word = row.words[i], &before = row.words[i - 1];
+        const double gap = word.left - before.left - before.width;
+        if (has_blank(word)) gaps += gap, ++count;
+        if (word.joined) between_letters += gap - word.gap, ++letters;
+      }
       constexpr double of_narrow = 2.5;
       // A ragged one was too loose to fill.
       const double end = row.words.back().left + row.words.back().width;
       gaps += std::max(setting_.right - end, 0.);
+      // East Asian letters fill their line, whatever a few blanks do.
+      if (letters > count) {
+        const double off = (between_letters + std::max(setting_.right - end, 0.)) /
+                           (static_cast<double>(letters) * blank_);
+        sum += off * off;
+        continue;
+      }
       if (count == 0 && gaps <= blank_) continue;
       count = std::max<size_t>(count, 1);
       const double off = gaps / (static_cast<double>(count) * blank_) - 1;
@@ -215,6 +226,16 @@ class Flow {
               !word.tab && !word.is_new && (k > 1 || !is_number(row.words[0])))
             widest_gap_ = std::max(widest_gap_, word.gap);
       }
+  }
+
+  /// As long as no word has left its row.
+  void find_gap_of_scripts() {
+    std::vector<double> gaps;
+    for (const Row& row : rows_)
+      for (size_t i = 1; i < row.words.size(); ++i)
+        if (row.words[i].joined && meet_two_scripts(row.words[i - 1], row.words[i]))
+          gaps.push_back(row.words[i].gap);
+    gap_of_scripts_ = median(gaps, 0);
   }
 
   /// The last line of a text tells it better than its font.
@@ -943,13 +964,7 @@ class Flow {
   double usual_gap(const Row& row, const Word& word, const Word& neighbour,
                    const Word* before = nullptr) const {
     std::vector<double> gaps, thin;
-    if (word.joined && before && meet_two_scripts(*before, word)) {
-      for (const Row& other : rows_)
-        for (size_t i = 1; i < other.words.size(); ++i)
-          if (other.words[i].joined && meet_two_scripts(other.words[i - 1], other.words[i]))
-            gaps.push_back(other.words[i].gap);
-      return median(gaps, 0);
-    }
+    if (word.joined && before && meet_two_scripts(*before, word)) return gap_of_scripts_;
     const auto is_sign = [](const Word& it) { return it.text.size() < 3; };
     for (size_t i = 1; i < row.words.size(); ++i)
       if (const double gap = row.words[i].gap;
@@ -1345,6 +1360,7 @@ class Flow {
   double widest_gap_ = 0;       // between the words of one
   double tightest_ = INFINITY;  // usual gap of one
   double blank_;                // between words that nothing stretched
+  double gap_of_scripts_ = 0;   // between "前に" and "preseed"
   bool has_doubt_ = false;      // whether words are written as they should be
   std::vector<Word> carried_;
 };

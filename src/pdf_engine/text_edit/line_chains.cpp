@@ -43,13 +43,39 @@ bool ParagraphFinder::is_in_column(const Line& line) const {
   return together.size() >= least && common_edge(ends, 0.1 * line.size).second >= fewest_full;
 }
 
+/// "12" between "11" and "13", as closely as the lines of a text: each line has its number.
+bool ParagraphFinder::counts_lines(const Line& line) const {
+  constexpr double closest = 0.7, farthest = 4, exact = 0.1;
+  constexpr size_t longest = 4;
+  const auto number_of = [](const Line& it) {
+    int number = 0;
+    for (const char32_t c : it.text) {
+      if (c < U'0' || c > U'9' || it.text.size() > longest) return -1;
+      number = 10 * number + static_cast<int>(c - U'0');
+    }
+    return number;
+  };
+  const int number = number_of(line);
+  const auto has_next = [&](double way) {
+    const double from = line.base + way * closest * line.size,
+                 to = line.base + way * farthest * line.size;
+    return std::ranges::any_of(near(std::min(from, to), std::max(from, to), 0), [&](size_t i) {
+      const Line& other = lines_[i];
+      return same_frame(line, other) && std::abs(other.right - line.right) < exact * line.size &&
+             number_of(other) == number - static_cast<int>(way);
+    });
+  };
+  return number >= 0 && has_next(1) && has_next(-1);
+}
+
 /// Short texts side by side are the cells of a table.
 bool ParagraphFinder::is_cell(const Line& line) const {
   return !is_in_column(line) &&
          std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
            const Line& other = lines_[i];
            return &other != &line && same_frame(line, other) &&
-                  std::max(other.right - other.left, line.right - line.left) < 15 * line.size;
+                  std::max(other.right - other.left, line.right - line.left) < 15 * line.size &&
+                  !counts_lines(other);
          });
 }
 
@@ -239,15 +265,6 @@ bool ParagraphFinder::shares_place(const Line& a, const Line& b) {
 bool is_name_in_program(std::u32string_view word) {
   constexpr std::u32string_view signs = U"_[]{}=:;<>\\@";
   return word.find_first_of(signs) != word.npos || word.contains(U"()");
-}
-
-/// "BarChart"
-bool has_inner_capital(std::u32string_view word) {
-  for (size_t i = 1; i < word.size(); ++i)
-    if (u_isULowercase(static_cast<UChar32>(word[i - 1])) &&
-        u_isUUppercase(static_cast<UChar32>(word[i])))
-      return true;
-  return false;
 }
 
 /// A sentence of a cell whose lines are written one after the other.

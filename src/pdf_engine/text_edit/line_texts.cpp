@@ -53,6 +53,14 @@ size_t end_of_bullet(std::string_view item) {
   return is_sign ? item.size() - rest.size() : 0;
 }
 
+bool has_inner_capital(std::u32string_view word) {
+  for (size_t i = 1; i < word.size(); ++i)
+    if (u_isULowercase(static_cast<UChar32>(word[i - 1])) &&
+        u_isUUppercase(static_cast<UChar32>(word[i])))
+      return true;
+  return false;
+}
+
 size_t end_of_first_word(std::u32string_view text) {
   size_t end = std::min<size_t>(text.size(), 1);
   while (end < text.size() && text[end] != U' ' &&

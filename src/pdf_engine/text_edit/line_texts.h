@@ -11,6 +11,8 @@ bool is_letter(char32_t c);
 bool is_bullet(char32_t sign);
 /// Where the words of an item begin behind its bullet, in bytes; 0 if it has none.
 size_t end_of_bullet(std::string_view item);
+/// "BarChart"
+bool has_inner_capital(std::u32string_view word);
 /// Where a line may end first.
 size_t end_of_first_word(std::u32string_view text);
 /// Three East Asian letters are as good as one.

@@ -397,7 +397,8 @@ class Reader : public walk::Visitor {
           line.top >= clip.bottom && std::min(line.width(), line.height()) <= thickest_rule)
         add_rule(kind, content::common_part(line, clip), !is_seen);
     };
-    if (auto box = path.box(); box.width() < thickest_rule || box.height() < thickest_rule) {
+    if (auto box = path.box(); (box.width() < thickest_rule || box.height() < thickest_rule) &&
+                               !are_two_marks(path, box)) {
       if (const pdf::Rect part = content::common_part(box, clip);
           part.left <= part.right && part.bottom <= part.top)
         add_line(part, !is_seen);
@@ -956,6 +957,22 @@ class Reader : public walk::Visitor {
       if (part.operation == 'l') left = std::min(left, x), right = std::max(right, x);
     }
     return drawn + right - left > most_of_it * box.width();
+  }
+
+  /// Of the lower and the upper edge of a chart, in one path.
+  static bool are_two_marks(const walk::Path& path, const pdf::Rect& box) {
+    constexpr double most_of_it = 0.5;
+    constexpr size_t longest_path = 8;
+    if (!path.is_stroked() || path.parts.size() > longest_path) return false;
+    double drawn = 0;
+    Place last;
+    for (const walk::PathPart& part : path.parts) {
+      if (part.operation != 'm' && part.operation != 'l') return false;
+      const Place from = std::exchange(last, part.points[0]);
+      if (part.operation == 'l') drawn += (last - from).length();
+    }
+    return std::ranges::count(path.parts, 'l', &walk::PathPart::operation) > 1 &&
+           drawn < most_of_it * std::max(box.width(), box.height());
   }
 
   /// Or they draw all dashes of a line at once: how long one is, and how far the next.

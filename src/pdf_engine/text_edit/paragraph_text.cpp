@@ -1029,6 +1029,19 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
           return anchor(k, false);
       return anchor(i, false);
     }
+  // The first words of an item look like the next ones, not like the dash in front of them.
+  size_t begin = change.start;
+  while (begin > 0 && text_.text[begin - 1] != U'\n' && !is_letter(begin - 1)) --begin;
+  const bool is_first = begin == 0 || text_.text[begin - 1] == U'\n';
+  const bool has_marker =
+      is_first && std::any_of(sources.begin() + static_cast<long>(begin),
+                              sources.begin() + static_cast<long>(change.start),
+                              [](const auto& it) { return it.glyph != nothing; });
+  if (has_marker && std::ranges::any_of(change.text, [](char32_t c) {
+        return u_isalnum(static_cast<UChar32>(c)) != 0;
+      }))
+    for (size_t i = change.start; i < sources.size() && text_.text[i] != U'\n'; ++i)
+      if (is_letter(i)) return anchor(i, false);
   const bool begins_word = !change.text.empty() && is_blank(change.text.front());
   bool follows_word = change.start > 0 && sources[change.start - 1].glyph != nothing;
   const bool meets_leader = before_leader(change.start) != change.start;
@@ -1489,6 +1502,19 @@ Word& RowBuilder::open_word(char32_t first) {
   return word;
 }
 
+/// How far its letters stand apart, also when each was written by itself.
+double RowBuilder::spread_at(size_t shown) const {
+  constexpr double least = 0.04;
+  const ShownText& text = page_.shown[shown];
+  if (const double spread = spread_of(page_, text); spread > 0) return spread;
+  std::vector<double> gaps;
+  if (text.end - text.first == 1) gaps = gaps_around(text.first);
+  if (gaps.empty()) return 0;
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::ranges::nth_element(gaps, middle);
+  return *middle < least * text.size ? 0 : *middle;
+}
+
 /// Between new words: justified lines have gaps of their own.
 double RowBuilder::usual_gap(bool joined) const {
   if (const double cell = lines_[paragraph_.lines[line_]].cell; cell > 0 && !joined) return cell;
@@ -1499,8 +1525,7 @@ double RowBuilder::usual_gap(bool joined) const {
   if (row.size() > 1 && !row[row.size() - 2].letters.empty() && is_typewriter(shown_))
     if (const size_t before = shown_of(row[row.size() - 2].letters.back()); !is_typewriter(before))
       shown = before;
-  const double blank =
-      joined ? 0 : letters_.blank(shown, style_) + 2 * spread_of(page_, page_.shown[shown]);
+  const double blank = joined ? 0 : letters_.blank(shown, style_) + 2 * spread_at(shown);
   constexpr double narrowest = 0.6;  // full lines shrink them so far
   constexpr double widest = 1.7;
   // Beside the signs of a formula they are narrower than between words.
@@ -1912,7 +1937,7 @@ std::optional<std::vector<NewLetter>> RowBuilder::restyled(const std::u32string&
   std::optional<double> outline;
   if (line > 0 && !*style.bold) {
     outline = 0;
-  } else if (line == 0 && *style.bold && !style.italic && style.is_old &&
+  } else if (line == 0 && *style.bold && !style.italic &&
              lacks_bold(*page_.shown[shown].state.font, shown)) {
     others.bold.reset();
     auto own = letters_.word(text, shown, others);

@@ -19,7 +19,8 @@ struct NewText {
   /// On the page, of a line around the letters that makes them bold; none: the operator's own.
   std::optional<double> outline = {};
   std::string bytes;
-  double advance = 0;  ///< how far they move the pen, in text space
+  std::u32string text;  ///< one character for each letter
+  double advance = 0;   ///< how far they move the pen, in text space
 };
 
 struct GlyphChange {

@@ -190,6 +190,8 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
     return is_in_middle_of_page() ? Alignment::Center : Alignment::Right;
   if (finder_.is_page_number(line_) || is_ticked_in_middle() || fills_border())
     return Alignment::Center;
+  // Equally long numbers of an axis are equally far apart at their left ends, too.
+  if (is_number_ && is_in_middle_of_mark()) return Alignment::Center;
   if (begins_on_purpose()) return at_left_;
   if (is_number_ && finder_.has_unit_behind(line_)) return Alignment::Right;
   if (is_in_middle_of_mark() || finder_.is_in_even_row(line_, 4) ||
@@ -242,7 +244,17 @@ bool ParagraphFinder::SingleLine::is_in_middle_of_mark() const {
   const size_t minus = is_number_ ? find_minus(finder_.page_, finder_.lines_, line_) : nothing;
   if (minus != nothing)
     signed_number.left = content::bounds(line_.turn(), finder_.page_.rules[minus].box).left;
-  return finder_.is_at_mark(signed_number) && (is_number_ || finder_.is_name_on_axis(line_));
+  if (finder_.is_at_mark(signed_number) && (is_number_ || finder_.is_name_on_axis(line_)))
+    return true;
+  // At its end, the frame of the chart may stand in the place of a mark.
+  constexpr double exact = 0.02;
+  constexpr long several = 2;
+  return is_number_ && std::ranges::count_if(
+                           finder_.near(line_.base, line_.base, exact * line_.size), [&](size_t i) {
+                             const Line& other = finder_.lines_[i];
+                             return i != number_ && same_frame(line_, other) && is_value(other) &&
+                                    finder_.is_at_mark(other);
+                           }) >= several;
 }
 
 bool ParagraphFinder::SingleLine::is_at_centre(double middle, double tolerance) const {

@@ -581,13 +581,14 @@ bool ParagraphFinder::is_at_mark(const Line& line) const {
            std::max(above, below) > 0 && std::max(above, below) < farthest * line.size;
   };
   const auto is_rule = [](const Obstacle& it) { return it.kind == Obstacle::Kind::Rule; };
+  // Programs may have measured the numbers in another font.
+  constexpr double touches = 0.1, nearly = 0.2;
+  const double slack = is_figure(line) ? nearly : exact;
   if (std::ranges::any_of(page_.obstacles, [&](const Obstacle& it) {
-        return is_rule(it) && is_mark(content::bounds(turn, it.box));
+        return is_rule(it) && is_mark(content::bounds(turn, it.box), slack);
       }))
     return true;
-  // Or it is as short as a dot is wide, and stands on its axis. Programs that draw such marks may
-  // have measured the numbers in another font.
-  constexpr double touches = 0.1, nearly = 0.2;
+  // Or it is as short as a dot is wide, and stands on its axis.
   return is_figure(line) && std::ranges::any_of(page_.drawings, [&](const pdf::Rect& piece) {
            const pdf::Rect mark = content::bounds(turn, piece);
            return is_mark(mark, nearly) &&

@@ -1674,12 +1674,14 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return !text.contains(U' ') && text.find_first_of(U"_.", 1) < text.size() - 1;
   };
   if (is_vague && is_file(line.text) && is_file(next.text)) return true;
-  // "house_id" above "garden"
+  // "house_id" above "garden", "barChart" above "pieChart"
   const auto has_line_inside = [](std::u32string_view text) {
     return text.find(U'_', 1) < text.size() - 1;
   };
   if (is_vague && !line.text.contains(U' ') && !next.text.contains(U' ') &&
-      line.text.back() != U'_' && (has_line_inside(line.text) || has_line_inside(next.text)))
+      line.text.back() != U'_' &&
+      (has_line_inside(line.text) || has_line_inside(next.text) ||
+       (has_inner_capital(line.text) && has_inner_capital(next.text))))
     return true;
   if (line.text.contains(U" <- ") && next.text.contains(U" <- ")) return true;
   // The arguments of a function, and what it begins with.

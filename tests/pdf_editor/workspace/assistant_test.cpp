@@ -175,6 +175,17 @@ TEST_F(AssistantTest, RedactsWhatIsWrittenOverThePages) {
   EXPECT_THAT(text("merge_documents", merge), HasSubstr("(8 pages) in a new tab"));
 }
 
+TEST_F(AssistantTest, QuestionsTellFilesOfOneNameApart) {
+  const fs::path report = file("report.pdf"), old = home_ / "old" / "report.pdf";
+  fs::create_directory(old.parent_path());
+  fs::copy_file(report, old);
+  open({old});
+  open({report});
+  text("rotate_pages", fmt::format(R"({{"document":{},"pages":[1],"direction":"clockwise"}})",
+                                   view->tabs()[0].document.id().as_u64()));
+  EXPECT_EQ(asked.back().document, "old/report.pdf");
+}
+
 TEST_F(AssistantTest, LeavesTheUserWriting) {
   open({file("form.pdf")});
   auto screen = desktop.window();

@@ -528,6 +528,23 @@ TEST(Engine, ReadsALetterWithTheCodeOfABlank) {
   EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "or, or o orro ro");
 }
 
+TEST(Engine, ReadsLettersWithoutAWidthWithTheNext) {
+  const auto document = need(
+      test_engine()
+          .open_bytes(pdf::small_pdf(
+              {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
+               "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] /Contents 4 0 R "
+               "/Resources << /Font << /F 5 0 R >> >> >>",
+               pdf::stream_object("", "BT /F 10 Tf 10 50 Td (ABBA) Tj ET"),
+               "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 1000 1000] /FontMatrix [0.001 0 "
+               "0 0.001 0 0] /FirstChar 65 /LastChar 66 /Widths [0 1000] /Encoding << /Differences "
+               "[65 /a65 /a66] >> /CharProcs << /a65 7 0 R /a66 6 0 R >> >>",
+               pdf::stream_object("", "1000 0 0 0 800 700 d1 0 0 800 700 re f"),
+               pdf::stream_object("", "0 0 0 0 800 700 d1 0 0 800 90 re f")}))
+          .wait());
+  EXPECT_EQ(need(test_engine().plain_text(document.document, 0u).wait()), "ABBA");
+}
+
 TEST(Engine, ReadsLinesOfLettersThatTheWholePageMakesSmall) {
   std::string content = ".05 0 0 .05 0 0 cm BT /F 200 Tf 1 0 0 1 1000 6000 Tm ";
   for (const char letter : std::string_view("need one-/need/end")) {
@@ -602,6 +619,27 @@ TEST(Engine, ReadsLeftwards) {
   for (const char* word : {"الله", "(בג)", "בג", "03-12."})
     EXPECT_EQ(need(test_engine().find_text(document.document, {.text = word}).wait()).size(), 1u)
         << word;
+}
+
+TEST(Engine, ReadsVowelSignsOnTheirLetters) {
+  // Drawn from the left, each sign before its letter, and the last one as browsers print it.
+  std::string pdf = with_third_page(
+      "BT /F 10 Tf 60 303 Td (S) Tj 0 -3 Td (B) Tj 6 4 Td (S) Tj 0 -4 Td (A) Tj 6 0 Td (B) Tj 10 0 "
+      "Td /Span << /ActualText <feff0628064e> >> BDC 1 3 Td (S) Tj -1 -3 Td (A) Tj EMC 6 0 Td (B) "
+      "Tj ET");
+  const std::string_view old = "/BaseFont /Helvetica >>";
+  pdf.replace(
+      pdf.find(old), old.size(),
+      "/BaseFont /Helvetica /FirstChar 65 /LastChar 83 /Widths [600 600 0 0 0 0 0 0 0 0 0 0 "
+      "0 0 0 0 0 0 0] /ToUnicode 30 0 R >>");
+  const std::string map =
+      "begincmap 1 begincodespacerange <00> <ff> endcodespacerange 3 beginbfchar <41> <0628> <42> "
+      "<0643> <53> <064e> endbfchar endcmap";
+  pdf.replace(pdf.find("\n4 0 obj"), 0, "\n30 0 obj\n" + pdf::stream_object("", map) + "\nendobj");
+  const auto document = need(test_engine().open_bytes(pdf).wait());
+  EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
+              ::testing::StartsWith("كبَ كبَكَ"));
+  EXPECT_EQ(need(test_engine().find_text(document.document, {.text = "كبَكَ"}).wait()).size(), 1u);
 }
 
 /// As Ghostscript writes them.

@@ -59,6 +59,29 @@ TEST(RepairFile, TellsOfPagesWithoutTheirFonts) {
   EXPECT_EQ(repair_file("file.pdf", pdf::SourceBytes::own(file))->incomplete, 2u);
 }
 
+TEST(RepairFile, ReplacesLostFonts) {
+  std::string file = pdf::small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+      "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Contents 4 0 R /Resources 5 0 R >>",
+      pdf::stream_object("", "BT /F#31 9 Tf (words) Tj /Wide 9 Tf <00010002> Tj ET"),
+      "<< /Font << /F1 6 0 R /Wide 6 0 R >> >>",
+      "<< /Type /Font >>",
+  });
+  for (const char* cut : {"5 0 obj", "6 0 obj"}) {
+    const auto repaired =
+        repair_file("file.pdf", pdf::SourceBytes::own(file.substr(0, file.find(cut))));
+    ASSERT_TRUE(repaired);
+    const auto reader = pdf::open_pdf(repaired->pdf);
+    const auto page = reader.get_object(pdf::page_entries(reader)->front().page);
+    const auto fonts = reader.resolve_dictionary(
+        reader.resolve(*reader.resolve_dictionary(*page->dictionary()->get("Resources")), "Font"));
+    ASSERT_TRUE(fonts && fonts->find("F#31")) << cut;
+    EXPECT_TRUE(reader.resolve_dictionary(*fonts->get("F#31"))->has_name("BaseFont", "Helvetica"));
+    EXPECT_TRUE(reader.resolve(*fonts, "Wide").is_null()) << "its letters have two bytes";
+  }
+}
+
 TEST(OutputNames, NeverNameAFileThatIsThere) {
   namespace fs = std::filesystem;
   char folder_name[] = "/tmp/names-XXXXXX";

@@ -90,6 +90,24 @@ TEST(Recognition, ReadsWhatAPictureShows) {
   EXPECT_GT(new_place.width, 50);
 }
 
+TEST(Recognition, OnePageThatCannotBeReadCostsNoOther) {
+  // A reader that fails once.
+  TestFolder folder;
+  write_file(folder / "tesseract",
+             "#!/bin/sh\ncat > /dev/null\nmkdir \"$0.failed\" 2> /dev/null && exit 1\n"
+             "echo \"<span class='ocr_line' title='bbox 0 0 99 20'><span class='ocrx_word' "
+             "title='bbox 1 1 90 19; x_wconf 95'>Harbour</span></span>\"\n");
+  std::filesystem::permissions(folder / "tesseract", std::filesystem::perms::owner_all);
+  const std::string path = std::getenv("PATH");
+  ::setenv("PATH", (folder.path().string() + ":" + path).c_str(), 1);
+  Engine engine = test_engine();
+  const auto document = need(engine.open_bytes(sample_pdf()).wait());
+  const auto read = recognise_pages(engine, document.document, *document.pages, Language::English);
+  ::setenv("PATH", path.c_str(), 1);
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->size(), document.pages->size() - 1);
+}
+
 TEST(Recognition, LeavesOutWordsThatAreThere) {
   Engine engine = test_engine();
   const auto document = need(engine.open_bytes(sample_pdf()).wait());

@@ -91,6 +91,34 @@ TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
   EXPECT_TRUE(is_empty(texts->beginnings_of_others(0))) << "the blank is no other text";
 }
 
+TEST_F(EditPage, RowsThatEndEarlyAreNoLines) {
+  open("BT /F 12 Tf 14.4 TL 20 300 Td (A new text here) Tj T* (with two lines) Tj ET");
+  const TextWish wish{.new_text = "A new text here with two lines\nEnd"};
+  EXPECT_THAT(rows(wish),
+              ElementsAre("20 100 A new text here ", "20 114 with two lines", "20 129 End"));
+  EXPECT_TRUE(need(texts->set(wish)).rows.at(0).wraps) << "a blank ends it, which stays behind";
+}
+
+/// Where the file has no font, one with letters of other widths stands in for it.
+TEST_F(EditPage, TheLettersOfAStandInFitTheirPlaces) {
+  for (const int width : {300, 1200}) {
+    open_with("/F 5 0 R", "BT /F 10 Tf 20 300 Td (m) Tj ET",
+              {fmt::format("<< /Type /Font /Subtype /Type1 /BaseFont /Garamond /FirstChar 109 "
+                           "/Widths [{}] /FontDescriptor << /Type /FontDescriptor /FontName "
+                           "/Garamond /Flags 34 >> >>",
+                           width)});
+    const auto shown =
+        need(backdrop(engine, document.document,
+                      {.page = key(), .area = {0, 0, 9, 9}, .letters = {{"Garamond", U"m"}}})
+                 .wait());
+    float left = INFINITY, right = 0;
+    for (const auto& step : shown.fonts.at("Garamond").at(U'm').steps)
+      if (step.kind == pdf::fonts::LetterShape::Step::Kind::Line)
+        left = std::min(left, step.points[0].x), right = std::max(right, step.points[0].x);
+    EXPECT_NEAR(left + right, static_cast<float>(width) / 1000, 0.03) << "in the middle";
+  }
+}
+
 TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
   open("BT /F 10 Tf 20 300 Td (above) Tj 0 -100 Td (below) Tj ET");
   const std::string text = texts->texts()[0].text;

@@ -21,6 +21,14 @@ TEST_F(EditPage, CellsGoOnCuttingTheirTextsOff) {
   open("q 10 290 80 20 re W n BT /F 10 Tf 20 300 Td (All of the houses and the gardens) Tj ET Q");
   const std::string before = texts->texts().at(0).text;
   EXPECT_NE(apply(ChangeText{key(), before, {.new_text = before + " too"}}), "") << "out of sight";
+  // The sheet goes on from the page before.
+  open("q 10 290 280 20 re W n BT /F 10 Tf -60 300 Td (It began before this page did) Tj ET Q");
+  EXPECT_NE(apply(ChangeText{key(), "It", {.new_text = "He"}}), "");
+  // A second copy of the same letters that nobody sees.
+  open(
+      "BT /F 10 Tf 20 300 Td (house) Tj ET q 10 320 5 5 re W n BT /F 10 Tf 20.1 300 Td (house) Tj "
+      "ET Q");
+  EXPECT_EQ(apply(ChangeText{key(), "house", {.new_text = "garden"}}), "");
 }
 
 TEST_F(EditPage, LinesAlongTheEdgeOfAClipStayAsThickAsTheyWere) {

@@ -53,6 +53,9 @@ TEST_F(EditPage, LettersWithALineAroundThemLookBold) {
     EXPECT_EQ(outline(1), 0);
     EXPECT_EQ(texts->model().page.shown.at(1).drawn_width, 2);
   }
+  const std::string more = texts->texts().at(0).text + texts->texts().at(0).text;
+  for (const auto& letter : need(texts->set({.new_text = more, .bold = true})).rows[0].drawn)
+    EXPECT_GT(letter.outline, 0) << "what is typed looks like the others";
 }
 
 TEST_F(EditPage, WhiteLettersOnAPaleGroundAreSeen) {
@@ -132,6 +135,13 @@ TEST_F(EditPage, NewWordsLookLikeOthersOfTheirScriptAndNotLikeASign) {
     EXPECT_EQ(row.drawn.front().look.generic, GenericClass::Monospace) << after;
     EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Monospace) << after;
   }
+}
+
+TEST_F(EditPage, FirstWordsOfAnItemDoNotLookLikeItsDash) {
+  open("BT /F 10 Tf 20 300 Td (\\226) Tj /M 10 Tf 10 0 Td (name) Tj ET");
+  const auto drawn = need(texts->set({.new_text = "– new name"})).rows.at(0).drawn;
+  EXPECT_NE(drawn.at(0).look.generic, GenericClass::Monospace);
+  EXPECT_EQ(drawn.at(1).look.generic, GenericClass::Monospace);
 }
 
 TEST_F(EditPage, BulletsStayWhenLettersAreTypedRightBehindThem) {
@@ -224,6 +234,8 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
       "(e) Tj 6.56 0 Td (d) Tj ET");
   const auto row = need(texts->set({.new_text = "one"})).rows.at(0);
   EXPECT_NEAR(row.letters[1].x - row.letters[0].right, 1, 0.1);
+  const auto words = need(texts->set({.new_text = "I opened"})).rows.at(0).letters;
+  EXPECT_NEAR(words[1].x - words[0].right, 2.78 + 2, 0.1);
 
   // What the font lacks is a capital, as small as the others.
   open("BT /K 10 Tf 20 300 Td (abba) Tj ET");

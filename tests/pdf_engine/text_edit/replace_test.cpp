@@ -268,6 +268,21 @@ TEST_F(Replace, KeepsBlanksBetweenTheirWords) {
       "changing this text would also move other text on the page");
 }
 
+TEST_F(Replace, ProgramsReadNewWordsInTheirOrder) {
+  EXPECT_EQ(replace(page("BT /F 12 Tf 20 300 Td (U) Tj /F 8 Tf 9 -3 Td (t) Tj ET"), "Ut",
+                    "Ut department"),
+            "Ut department");
+  EXPECT_EQ(replace(page("BT /F 12 Tf 20 300 Td (two, .) Tj 1 0 0 rg ( ~) Tj 0 g ( .) Tj ET"),
+                    ", . ~", ", .data ~"),
+            "two, .data ~ .");
+  // Blanks in front of words go to the next line with them.
+  EXPECT_THAT(replace(page("BT /F 10 Tf 20 300 Td (It was a bright cold day in) Tj 125 0 Td "
+                           "( April, and) Tj 52 0 Td ( the) Tj -177 -12 Td (clocks were) Tj 54 0 "
+                           "Td ( striking) Tj 38 0 Td ( thirteen) Tj ET"),
+                      "bright", "extraordinarily bright"),
+              ::testing::EndsWith("April, and the clocks were striking\nthirteen"));
+}
+
 TEST_F(Replace, KeepsDividedWordsDivided) {
   const std::string file = page(
       "BT /F 10 Tf 12 TL 20 300 Td (A line of text that is long enough to be in-) Tj T* "

@@ -1132,6 +1132,32 @@ TEST_F(EditPage, EastAsianLettersFromBelowKeepTogetherBehindALatinWord) {
   EXPECT_NEAR(row.letters[5].x - row.letters[3].x, 20, 2);
 }
 
+TEST_F(EditPage, EastAsianLettersFillTheirLinesWhateverLatinWordsDo) {
+  const auto letters = [](int first, int count) {
+    std::string hex;
+    for (int i = 0; i < count; ++i) hex += fmt::format("{:04x}", first + i);
+    return "/C 10 Tf <" + hex + "> Tj ";
+  };
+  // A little white parts a word from the letters in front of it.
+  open("BT 20 300 Td " + letters(0x4e00, 20) + "0 -12 Td " + letters(0x5000, 9) +
+       "/F 10 Tf 92 0 Td (ab ) Tj 13.9 0 Td " + letters(0x5100, 9) + "-105.9 -12 Td " +
+       letters(0x5200, 20) + "0 -12 Td " + letters(0x5400, 6) + "ET");
+  std::string text = texts->texts().at(0).text;
+  const auto row = need(texts->set({.new_text = text.substr(12 * 3)})).rows.at(0);
+  const auto word =
+      std::ranges::find(row.letters, text.find("ab") - 12 * 3, &EditablePage::Row::Letter::start);
+  ASSERT_NE(word, row.letters.end());
+  EXPECT_NEAR(word->x - std::prev(word)->right, 2, 0.5);
+
+  open("BT 20 300 Td " + letters(0x4e00, 20) + "0 -12 Td 0.495 Tc " + letters(0x5000, 6) +
+       "0 Tc /F 10 Tf 64.97 0 Td (house ) Tj 30.58 0 Td 0.495 Tc " + letters(0x5100, 10) +
+       "0 Tc -95.55 -12 Td " + letters(0x5200, 20) + "0 -12 Td 0.241 Tc " + letters(0x5400, 3) +
+       "0 Tc /F 10 Tf 32.72 0 Td (ab ) Tj 13.9 0 Td 0.241 Tc " + letters(0x5500, 15) +
+       "0 Tc -46.62 -12 Td " + letters(0x5600, 5) + "ET");
+  text = texts->texts().at(0).text;
+  EXPECT_GE(need(texts->set({.new_text = text.substr(4 * 3)})).rows.at(2).letters.size(), 19u);
+}
+
 TEST_F(EditPage, EastAsianSentencesGoOnInTheirCells) {
   const std::string cells =
       "14 270 112 50 re S 126 270 60 50 re S BT /F 10 Tf 130 300 Td (a) Tj 30 -12 Td (b) Tj ";
@@ -1485,6 +1511,10 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
       {"below the last of three charts, as far from the edge as the first name",
        "BT /F 10 Tf 30 300 Td (Bartlett) Tj 108.47 0 Td (Parzen) Tj 117.08 0 Td (QS) Tj ET", "QS",
        Alignment::Center},
+      {"at a mark that is drawn with the one at the upper edge of its chart",
+       "60 210 m 60 216 l 60 300 m 60 294 l 60 190 m S 60 210 120 90 re S BT /F 10 Tf 54.44 198 Td "
+       "(0.2) Tj ET",
+       "0.2", Alignment::Center},
       {"a title above a sentence that ends there by accident",
        "BT /F 10 Tf 125.27 300 Td (Old garden) Tj -88.92 -20 Td (It was a bright cold day in "
        "April.) Tj ET",

@@ -154,6 +154,18 @@ TEST_F(EditPage, EachKeyBeginsItsExplanation) {
             "there");
 }
 
+TEST_F(EditPage, NumbersOfLinesMakeNoCellsOfThem) {
+  open(
+      "BT /M 8 Tf 10 320 Td (5) Tj 0 -20 Td (6) Tj 0 -12 Td (7) Tj 0 -20 Td (8) Tj /F 10 Tf 30 52 "
+      "Td (Time) Tj 0 -20 Td (1. It was a bright cold day in April, and the) Tj 11.12 -12 Td "
+      "(clocks "
+      "struck.) Tj -11.12 -20 Td (House) Tj ET");
+  EXPECT_NE(std::ranges::find(texts->texts(),
+                              "1. It was a bright cold day in April, and the clocks struck.",
+                              &EditablePage::Text::text),
+            texts->texts().end());
+}
+
 TEST_F(EditPage, NamesInATableOfADiagramStayApart) {
   open("16 280 66 32 re S BT /F 10 Tf 12 TL 20 300 Td (user_map_id) Tj T* (user) Tj ET");
   EXPECT_EQ(texts->texts().at(0).text, "user_map_id\nuser");
@@ -560,6 +572,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "Tj T* 0 Tw (as well.) Tj ET",
        "All that is involved in excitation-contraction, and excitation-things are all of them in "
        "it, and others too as well."},
+      {"half of a name that is no syllable",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day, with the minim-) Tj T* (xmp package "
+       "and all of the others.) Tj ET",
+       "It was a bright cold day, with the minim-xmp package and all of the others."},
       {"a paragraph with an indent of its own behind the last item",
        "BT /F 10 Tf 12 TL 30 300 Td (1. All of the houses) Tj T* (2. All of the gardens) Tj -2 -12 "
        "Td (It was a bright cold day in April, and the clocks) Tj -8 -12 Td (were striking "
@@ -811,6 +827,9 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"two names in a box, one of which is none of a language",
        "10 320 80 30 re S BT /F 8 Tf 9 TL 20 340 Td (clock_house_id) Tj T* (garden) Tj ET",
        "clock_house_id\ngarden"},
+      {"names as programs have them, one below the other",
+       "BT /F 8 Tf 10 TL 20 340 Td (houseClockRegister) Tj T* (houseGarden) Tj ET",
+       "houseClockRegister\nhouseGarden"},
       {"values in a program, in any font",
        "BT /F 7 Tf 9 TL 20 340 Td (rows <- clocks or house numbers) Tj T* (columns <- time of the "
        "garden) Tj 1 0 0 1 160 340 Tm (12) Tj 1 0 0 1 160 322 Tm (14) Tj ET",
