@@ -665,6 +665,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "high-quality"},
         std::array{"It was a bright cold day, and all were comput-",
                    "ing-intensive clocks, striking thirteen", "computing-intensive"},
+        std::array{"Il y a beaucoup d'horloges dans la table ci-", "dessous, et toutes sonnent",
+                   "ci-dessous"},
         std::array{"It was a bright cold day with a full-", "featured clock, striking thirteen",
                    "full-featured"},
         std::array{"The end-user of it said that all end-", "users know thirteen clocks there",
