@@ -272,6 +272,7 @@ class ParagraphFinder {
   bool is_item(const Line& line) const;
   bool is_page_number(const Line& line) const;
   bool is_at_mark(const Line& line) const;
+  bool is_below_grid(const Line& line) const;
   bool is_beside_drawing(const Line& line) const;
   bool is_in_even_row(const Line& line, size_t several) const;
   bool is_name_on_axis(const Line& line) const;

@@ -569,6 +569,20 @@ bool ParagraphFinder::is_beside_drawing(const Line& line) const {
   });
 }
 
+/// Charts without marks have their numbers right below the lines of their grid.
+bool ParagraphFinder::is_below_grid(const Line& line) const {
+  constexpr double exact = 0.02, farthest = 1.2, shortest = 2;
+  const Matrix turn = line.turn();
+  const double centre = (line.left + line.right) / 2, top = line.base + 0.7 * line.size;
+  return is_figure(line) && std::ranges::any_of(page_.obstacles, [&](const Obstacle& it) {
+           if (it.kind != Obstacle::Kind::Rule) return false;
+           const pdf::Rect rule = content::bounds(turn, it.box);
+           return rule.height() > shortest * line.size && rule.bottom > top &&
+                  rule.bottom < top + farthest * line.size &&
+                  std::abs((rule.left + rule.right) / 2 - centre) < exact * line.size;
+         });
+}
+
 /// A short upright line above or below the middle of a number: it belongs to an axis.
 bool ParagraphFinder::is_at_mark(const Line& line) const {
   constexpr double longest = 1.2, farthest = 1.2, exact = 0.1;

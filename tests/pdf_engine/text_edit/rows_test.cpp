@@ -665,6 +665,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "high-quality"},
         std::array{"It was a bright cold day, and all were comput-",
                    "ing-intensive clocks, striking thirteen", "computing-intensive"},
+        std::array{"Il y a beaucoup d'horloges dans la table ci-", "dessous, et toutes sonnent",
+                   "ci-dessous"},
         std::array{"It was a bright cold day with a full-", "featured clock, striking thirteen",
                    "full-featured"},
         std::array{"The end-user of it said that all end-", "users know thirteen clocks there",
@@ -1513,6 +1515,10 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "60 210 m 60 216 l 60 300 m 60 294 l 60 190 m S 60 210 120 90 re S BT /F 10 Tf 54.44 198 Td "
        "(0.2) Tj ET",
        "0.2", Alignment::Center},
+      {"the middle of a header that leaves more white at its right",
+       "BT /F 10 Tf 20 380 Td (Old) Tj 94.44 0 Td (garden) Tj 110 0 Td (Old) Tj -204.44 -60 Td (It "
+       "was a bright cold day) Tj 101.66 -80 Td (one) Tj ET",
+       "garden", Alignment::Center},
       {"a title above a sentence that ends there by accident",
        "BT /F 10 Tf 125.27 300 Td (Old garden) Tj -88.92 -20 Td (It was a bright cold day in "
        "April.) Tj ET",
