@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <set>
 
 #include "pdf_engine/engine/crowded_page.h"
 
@@ -48,12 +50,36 @@ class Comparison {
  public:
   Comparison(const PageBitmap& a, const PageBitmap& b) : a_(a), b_(b) {}
 
+  using At = std::pair<uint32_t, uint32_t>;
+
   bool differ_at(uint32_t x, uint32_t y, int slack = tolerance) const {
-    const uint8_t *a = pixel(a_, x, y), *b = pixel(b_, x, y);
+    return differ({x, y}, {x, y}, slack);
+  }
+  bool differ(At first, At second, int slack) const {
+    const uint8_t *a = pixel(a_, first.first, first.second),
+                  *b = pixel(b_, second.first, second.second);
     bool close = true;
     for (int channel = 0; channel < 3; ++channel)
       close &= std::abs(a[channel] - b[channel]) <= slack;
     return !close;
+  }
+
+  /// Of the first picture: what the edge of something looks like.
+  bool is_mix(At at, At ground, At ink) const {
+    const uint8_t *pixel_at = pixel(a_, at.first, at.second),
+                  *from = pixel(a_, ground.first, ground.second),
+                  *to = pixel(a_, ink.first, ink.second);
+    int lowest = 0, highest = 255;  // how much of the ink
+    for (int channel = 0; channel < 3; ++channel) {
+      const int whole = to[channel] - from[channel], part = pixel_at[channel] - from[channel];
+      if (std::abs(whole) <= tolerance) {
+        if (std::abs(part) > tolerance) return false;
+        continue;
+      }
+      const int share = 255 * part / whole, slack = 255 * tolerance / std::abs(whole);
+      lowest = std::max(lowest, share - slack), highest = std::min(highest, share + slack);
+    }
+    return lowest <= highest;
   }
 
   /// And no edge or thin line that only moved by less than a pixel is the reason.
@@ -129,6 +155,127 @@ Result<void, EngineError> check_change(const CheckedLook& before, const CheckedL
   if (outside > most_strays) return Err(EngineError(Kind::TextWouldMoveOthers));
   if (must_change == MustChange::Yes && inside == 0) return Err(EngineError(Kind::TextCovered));
   return {};
+}
+
+namespace {
+
+class TouchSearch {
+ public:
+  TouchSearch(const CheckedLook& before, const CheckedLook& after, const std::vector<Rect>& own)
+      : look_(before),
+        picture_(before.picture),
+        change_(before.picture, after.picture),
+        old_(before.picture, before.picture),
+        is_own_(size_t{before.picture.width} * before.picture.height) {
+    constexpr float edge = 0.7f;
+    for (const Rect& box : own) for_each(box, edge, [&](At at) { is_own_[index(at)] = true; });
+    find_ground(own);
+  }
+
+  bool run() const {
+    if (!ground_) return false;
+    constexpr size_t most_strays = 1;
+    std::set<At> touching;  // areas may overlap
+    for (const Rect& area : look_.allowed)
+      for_each(area, 0, [&](At at) {
+        if (touches(at)) touching.insert(at);
+      });
+    return touching.size() > most_strays;
+  }
+
+ private:
+  using At = Comparison::At;
+  static constexpr int clearly = 80;
+
+  size_t index(At at) const { return size_t{at.second} * picture_.width + at.first; }
+
+  template <class Use>
+  void for_each(const Rect& box, float margin, Use use) const {
+    const auto pixel = [&](float at, uint32_t end) {
+      return static_cast<uint32_t>(std::clamp(at * look_.scale, 0.f, static_cast<float>(end)));
+    };
+    const uint32_t right = pixel(box.x + box.width + margin, picture_.width),
+                   bottom = pixel(box.y + box.height + margin, picture_.height);
+    for (uint32_t y = pixel(box.y - margin, picture_.height); y < bottom; ++y)
+      for (uint32_t x = pixel(box.x - margin, picture_.width); x < right; ++x) use({x, y});
+  }
+
+  /// The colour that most of the old text's place has, and that of its letters.
+  void find_ground(const std::vector<Rect>& own) {
+    std::map<std::array<uint8_t, 3>, std::pair<size_t, At>> colours;
+    size_t count = 0;
+    for (const Rect& box : own)
+      for_each(box, 0, [&](At at) {
+        const uint8_t* pixel = &picture_.pixels[4 * index(at)];
+        auto& [found, place] = colours[{pixel[0], pixel[1], pixel[2]}];
+        ++found, ++count, place = at;
+      });
+    for (const auto& [colour, found] : colours)
+      if (2 * found.first > count) ground_ = found.second;
+    if (ground_ && !is_around(own)) ground_.reset();
+    if (!ground_) return;
+    size_t most = 0;
+    for (const auto& [colour, found] : colours)
+      if (found.first > most && old_.differ(found.second, *ground_, clearly))
+        most = found.first, ink_ = found.second;
+    constexpr size_t fewest = 3;
+    for (const auto& [colour, found] : colours)
+      if (found.first >= fewest && ink_ && !old_.is_mix(found.second, *ground_, *ink_))
+        behind_.push_back(found.second);
+  }
+
+  /// Heavy letters may take most of their place: what is behind them is seen beside them, too.
+  bool is_around(const std::vector<Rect>& own) const {
+    constexpr float beside = 2;
+    constexpr size_t part = 4;
+    size_t count = 0, alike = 0;
+    for (const Rect& box : own)
+      for_each(box, beside, [&](At at) {
+        if (is_own_[index(at)]) return;
+        ++count, alike += !old_.differ(at, *ground_, tolerance);
+      });
+    return part * alike >= count;
+  }
+
+  bool touches(At at) const {
+    const auto [x, y] = at;
+    if (x == 0 || y == 0 || x + 1 >= picture_.width || y + 1 >= picture_.height ||
+        is_own_[index(at)] || !change_.differ_at(x, y, clearly) ||
+        !change_.differ(*ground_, at, clearly))
+      return false;
+    const auto is_there = [&](At beside) {
+      return !change_.differ_at(beside.first, beside.second) && is_other(beside);
+    };
+    return is_other(at) || is_there({x - 1, y}) || is_there({x + 1, y}) || is_there({x, y - 1}) ||
+           is_there({x, y + 1});
+  }
+
+  /// Something stood there that did not go on below the old text, as a line under all of a row
+  /// does.
+  bool is_other(At at) const {
+    if (is_own_[index(at)] || !old_.differ(at, *ground_, clearly)) return false;
+    if (std::ranges::any_of(behind_, [&](At it) { return !old_.differ(it, at, tolerance); }))
+      return false;
+    for (const int step : {-1, 1})
+      for (At next = at; next.first < picture_.width && !old_.differ(next, at, tolerance);
+           next.first += static_cast<uint32_t>(step))
+        if (is_own_[index(next)]) return false;
+    return true;
+  }
+
+  const CheckedLook& look_;
+  const PageBitmap& picture_;
+  const Comparison change_, old_;
+  std::vector<bool> is_own_;
+  std::optional<At> ground_, ink_;
+  std::vector<At> behind_;  // other colours among the old letters, as of squared paper
+};
+
+}  // namespace
+
+bool touches_others(const CheckedLook& before, const CheckedLook& after,
+                    const std::vector<Rect>& own) {
+  return TouchSearch(before, after, own).run();
 }
 
 bool is_empty(const CheckedLook& look, const Rect& area) {

@@ -36,6 +36,12 @@ Result<CheckedLook, engine::EngineError> draw_for_check(engine::EngineDocument& 
 Result<void, engine::EngineError> check_change(const CheckedLook& before, const CheckedLook& after,
                                                MustChange must_change);
 
+/// Whether new letters lie on or touch something else, such as a line, that was clear of the old
+/// text. `own`: the places of that and of all that belongs to it, as the page is shown. On pictures
+/// nobody can tell.
+bool touches_others(const CheckedLook& before, const CheckedLook& after,
+                    const std::vector<engine::Rect>& own);
+
 /// Whether there is one colour and nothing else, as where something lies over a text. Not for
 /// places of a pixel or two.
 bool is_empty(const CheckedLook& look, const engine::Rect& area);

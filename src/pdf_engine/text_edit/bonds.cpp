@@ -244,18 +244,19 @@ std::optional<double> Bonds::part_beside(size_t number, bool behind) const {
     return behind ? -right_of(page_, line, glyph) : left_of(page_, line, glyph);
   };
   const size_t glyph = *std::ranges::min_element(line.glyphs, {}, last);
-  const pdf::Rect ink = ink_of(page_, frame, glyph);
-  const double base = frame.y(page_.glyphs[glyph].origin);
-  if (const auto edge = part_beside(ink, base, behind)) return edge;
-  // The exponent of a large bracket stands far above its line.
+  return part_beside(ink_of(page_, frame, glyph), frame.y(page_.glyphs[glyph].origin), behind);
+}
+
+/// That of a large bracket at the end of a line stands far above it.
+bool Bonds::has_exponent(size_t number) const {
   constexpr double close = 0.3, highest = 1.8, small = 0.85;
-  if (!behind || !paragraph_.is_formula || !is_closing(page_, glyph)) return std::nullopt;
-  const auto is_exponent = [&](const Part& part) {
-    return std::abs(part.ink.left - ink.right) < close * size_ && part.base > base &&
-           part.base < base + highest * size_ && part.ink.height() < small * ink.height();
-  };
-  const auto exponent = std::ranges::find_if(parts_, is_exponent);
-  return exponent == parts_.end() ? std::nullopt : std::optional(exponent->ink.left);
+  const size_t glyph = lines_[number].glyphs.back();
+  if (!paragraph_.is_formula || !is_closing(page_, glyph)) return false;
+  const pdf::Rect ink = ink_of(page_, lines_[paragraph_.lines[0]], glyph);
+  return std::ranges::any_of(parts_, [&](const Part& part) {
+    return std::abs(part.ink.left - ink.right) < close * size_ && part.base > ink.bottom &&
+           part.base < ink.bottom + highest * size_ && part.ink.height() < small * ink.height();
+  });
 }
 
 bool Bonds::begins_there() const {
@@ -292,7 +293,8 @@ bool Bonds::are_torn(std::span<const Row> rows) const {
       return true;
     if (stands_in_middle_) return std::abs(left + right) > 2 * most * size_;
     return ((has_sunk || std::abs(left) > most * size_) && part_beside(number, false)) ||
-           ((has_sunk || std::abs(right) > most * size_) && part_beside(number, true));
+           ((has_sunk || std::abs(right) > most * size_) &&
+            (part_beside(number, true) || has_exponent(number)));
   });
 }
 

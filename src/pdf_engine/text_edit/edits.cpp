@@ -54,6 +54,11 @@ EditResult finish(PageWork& work, EngineState& state, EngineDocument& document,
   if (is_quick) {
     const content::CheckedLook after = TRY(draw());
     TRY(content::check_change(before, after, must_change));
+    std::vector<Rect> own;
+    for (const pdf::Rect& box : change.own)
+      own.push_back(work.page->shown().to_shown({box.left, box.bottom, box.right, box.top}));
+    if (!own.empty() && content::touches_others(before, after, own))
+      return Err(EngineError(Kind::TextWouldMoveOthers));
     for (const pdf::Rect& letter : change.letters)
       if (content::is_empty(after, work.page->shown().to_shown(
                                        {letter.left, letter.bottom, letter.right, letter.top})))

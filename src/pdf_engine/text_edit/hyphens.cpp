@@ -50,7 +50,8 @@ bool is_usual_compound(const std::u32string& first, const std::u32string& second
       U"large-scale", U"left-hand",       U"log-likelihood", U"log-linear",     U"log-normal",
       U"long-term",   U"matrix-vector",   U"open-source",    U"paired-end",     U"read-only",
       U"right-hand",  U"read-write",      U"real-time",      U"row-major",      U"short-term",
-      U"small-scale", U"spatio-temporal", U"top-level",      U"write-only"};
+      U"small-scale", U"spatio-temporal", U"top-level",      U"write-only",     U"au-dessous",
+      U"au-dessus",   U"ci-dessous",      U"ci-dessus",      U"là-dessus",      U"par-dessus"};
   return compounds.contains(first + U'-' + second);
 }
 

@@ -366,8 +366,8 @@ class Flow {
     const double end = lowest->words.back().left + lowest->words.back().width;
     const bool ends_short =
         setting_.wraps && end < left_edge + half_full * (setting_.right - left_edge);
-    if (!setting_.anew && !(way_.close && ends_short) &&
-        room_.takes_white(left, right, old, last, setting_.leading))
+    if (!setting_.anew &&
+        room_.takes_white(left, right, old, last, setting_.leading, way_.close && ends_short))
       return false;
     // Nearly as far from what follows as the lines are from each other: their boxes are 0.9 high.
     constexpr double close = 0.95, height = 0.9, closest = 0.33;
@@ -1802,9 +1802,19 @@ bool is_number(const Word& word) {
   return word.text.find_first_not_of(U"0123456789.()") == std::u32string::npos;
 }
 
+/// "12. Oktober 2022"
+bool begins_with_date(const Row& row) {
+  constexpr size_t longest_day = 3, year = 4;
+  constexpr std::u32string_view digits = U"0123456789";
+  if (row.words.size() < 3 || row.words[1].tab || !is_letter(row.words[1].text[0])) return false;
+  const std::u32string &day = row.words[0].text, &last = row.words[2].text;
+  return day.size() <= longest_day && day.find_first_not_of(digits) == day.size() - 1 &&
+         day.ends_with(U'.') && std::min(last.find_first_not_of(digits), last.size()) == year;
+}
+
 bool is_behind_marker(const Row& row, size_t word) {
   constexpr size_t longest = 4;
-  if (word != 1 || row.words[0].text.empty()) return false;
+  if (word != 1 || row.words[0].text.empty() || begins_with_date(row)) return false;
   std::u32string_view text = row.words[0].text;
   // "[Knuth86]" has its words in a column.
   if (is_bracketed(text) && row.words.size() > 1 && row.words[1].tab) return true;

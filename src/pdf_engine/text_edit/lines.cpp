@@ -1757,6 +1757,23 @@ bool is_joined(const PageText& page, const ShownText& shown, double spread) {
          (shown.end < page.glyphs.size() && touch(shown.end));
 }
 
+/// "T I T L E", set with gaps between its letters that are narrower than any blank. Only those of
+/// some pairs, as "LT", differ.
+bool is_letterspaced(const PageText& page, const ShownText& shown, std::span<const double> gaps,
+                     double spread) {
+  constexpr double exact = 0.005, narrowest_blank = 0.22;
+  constexpr size_t several = 5;
+  const auto is_letter_or_blank = [](const Glyph& it) {
+    return it.is_blank() || u_isUAlphabetic(static_cast<UChar32>(it.text[0]));
+  };
+  return gaps.size() >= several && spread < narrowest_blank * shown.size &&
+         std::all_of(page.glyphs.begin() + static_cast<long>(shown.first),
+                     page.glyphs.begin() + static_cast<long>(shown.end), is_letter_or_blank) &&
+         4 * std::ranges::count_if(
+                 gaps, [&](double gap) { return std::abs(gap - spread) < exact * shown.size; }) >=
+             3 * static_cast<long>(gaps.size());
+}
+
 }  // namespace
 
 double spread_of(const PageText& page, const ShownText& shown) {
@@ -1797,8 +1814,9 @@ double spread_of(const PageText& page, const ShownText& shown) {
   const auto same =
       std::ranges::count_if(gaps, [&](double gap) { return std::abs(gap - spread) < slack; });
   // Where blanks are letters, too, no gap stands for one.
-  const bool is_meant =
-      (said > 0 && std::abs(spread - said) < slack) || (has_blanks && gaps.size() >= several);
+  const bool is_meant = (said > 0 && std::abs(spread - said) < slack) ||
+                        (has_blanks && gaps.size() >= several) ||
+                        is_letterspaced(page, shown, gaps, spread);
   // "7 of 8" has two gaps of three.
   const bool is_even = gaps.size() > several ? 2 * same > static_cast<long>(gaps.size())
                                              : same == static_cast<long>(gaps.size());

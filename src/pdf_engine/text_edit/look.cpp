@@ -1,5 +1,7 @@
 #include "pdf_engine/text_edit/look.h"
 
+#include <unicode/uchar.h>
+
 #include <array>
 
 #include "foundation/lower_case.h"
@@ -31,11 +33,17 @@ bool has_italic_initial(std::string_view name) {
          name[name.size() - 2] >= 'a' && name[name.size() - 2] <= 'z';
 }
 
-bool has_one_width(const CodeWidths& widths) {
+/// Digits have one width in nearly all fonts, and so has the "/" of a date: without letters, nobody
+/// knows.
+bool has_one_width(const ShownFont& font, const CodeWidths& widths) {
   double least = INFINITY, most = 0;
-  for (const auto& [code, width] : widths)
+  bool has_letters = false;
+  for (const auto& [code, width] : widths) {
     if (width > 0) least = std::min(least, width), most = std::max(most, width);
-  return most < 1.05 * least;
+    const auto text = font.text(code);
+    has_letters |= !text.empty() && u_isUAlphabetic(static_cast<UChar32>(text[0])) != 0;
+  }
+  return has_letters && most < 1.05 * least;
 }
 
 /// How far its widths are from those of a built-in font, once all letters together are equally
@@ -140,7 +148,7 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font, const Co
   // Small capitals are about as wide as typewriter letters, but not all equally. Some programs say
   // of every font that it is a typewriter's.
   if (generic_look({.base_name = font.name()}).generic != GenericClass::Monospace &&
-      !has_one_width(widths))
+      !has_one_width(font, widths))
     errors[static_cast<size_t>(GenericClass::Monospace)] = INFINITY;
   // The names of Type 3 fonts say nothing.
   const double clearly = font.kind() == ShownFont::Kind::Type3 ? 1 : 0.6;
@@ -208,7 +216,7 @@ std::string tex_name_by_widths(const pdf::Reader& reader, const ShownFont& font,
   if (!font.name().empty() && widths.size() - digits < fewest) return {};
   CodeWidths all;
   for (const uint32_t code : shown_codes) all[code] = font.width(code);
-  if (font.name().empty() && has_one_width(all))
+  if (font.name().empty() && has_one_width(font, all))
     return tex_name({.generic = GenericClass::Monospace});
   constexpr double exact = 0.02;
   // The letters of titles are narrower, and not quite like the bold ones.

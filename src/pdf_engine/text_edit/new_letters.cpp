@@ -424,9 +424,13 @@ bool LetterCase::is_filler(const ShownFont& font, uint32_t code) {
   constexpr uint32_t first = 33, end = 127;
   constexpr int many = 24;
   if (font.kind() == ShownFont::Kind::Composite || font.kind() == ShownFont::Kind::Type3 ||
-      !font.is_embedded() || look_of(font).generic == GenericClass::Monospace ||
-      codes_[&font].contains(code))
+      !font.is_embedded() || codes_[&font].contains(code))
     return false;
+  // Those of a typewriter have one width anyway, but that of the letters that the page has.
+  if (look_of(font).generic == GenericClass::Monospace)
+    return !codes_[&font].empty() && std::ranges::none_of(codes_[&font], [&](uint32_t shown) {
+      return font.width(shown) == font.width(code);
+    });
   int same = 0;
   for (uint32_t other = first; other < end; ++other)
     same += !codes_[&font].contains(other) && font.width(other) == font.width(code);

@@ -266,12 +266,15 @@ class ParagraphFinder {
   bool is_nearly_in_middle(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
   bool is_middle_of_bars(const Line& line) const;
+  bool is_below_disc(const Line& line) const;
+  bool heads_key(const Line& line) const;
   bool is_between_equal_rules(const Line& line) const;
   bool begins_page(const Line& line) const;
   bool has_number_at_right(const Line& line) const;
   bool is_item(const Line& line) const;
   bool is_page_number(const Line& line) const;
   bool is_at_mark(const Line& line) const;
+  bool is_below_grid(const Line& line) const;
   bool is_beside_drawing(const Line& line) const;
   bool is_in_even_row(const Line& line, size_t several) const;
   bool is_name_on_axis(const Line& line) const;

@@ -1093,7 +1093,8 @@ bool Room::runs_into_next(double left, double last, double leading) const {
   });
 }
 
-bool Room::takes_white(double left, double right, double old, double last, double leading) const {
+bool Room::takes_white(double left, double right, double old, double last, double leading,
+                       bool ends_short) const {
   constexpr double blank_line = 1.5, capitals = 0.75, depth = 0.2, apart = 0.3;
   const Line* next = nullptr;
   for (const Line& line : lines_)
@@ -1109,6 +1110,8 @@ bool Room::takes_white(double left, double right, double old, double last, doubl
   const bool is_item = next && has_marker(*next) && next->size < larger * size_ &&
                        font_of(*next) == font_of(lines_[paragraph_.lines[0]]);
   if (!next || is_item || old - next->base < blank_line * leading) return false;
+  // Nor does a short last line part a text from one.
+  if (ends_short && next->size < larger * size_) return false;
   // So does the lower edge of a cell.
   if (edges_of_cell() && std::ranges::any_of(drawn_, [&](const Drawn& it) {
         return !it.is_area && it.box.width() > it.box.height() && it.box.top < last &&

@@ -42,7 +42,9 @@ class Room {
   /// Whether a text that looks the same begins there close below `last`: both would read as one.
   bool runs_into_next(double left, double last, double leading) const;
   /// Whether a line at `last` would take the blank line that parts the text from the next one.
-  bool takes_white(double left, double right, double old, double last, double leading) const;
+  /// `ends_short`: it leaves white beside it, which will do for any but a heading.
+  bool takes_white(double left, double right, double old, double last, double leading,
+                   bool ends_short) const;
   /// Whether words of another text stand between the two.
   bool has_words(double left, double right, double base) const;
   /// Whether other words stand right behind a line that ends there.

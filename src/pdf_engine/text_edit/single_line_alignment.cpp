@@ -191,7 +191,8 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
   if (finder_.is_page_number(line_) || is_ticked_in_middle() || fills_border())
     return Alignment::Center;
   // Equally long numbers of an axis are equally far apart at their left ends, too.
-  if (is_number_ && is_in_middle_of_mark()) return Alignment::Center;
+  if (is_number_ && (is_in_middle_of_mark() || finder_.is_below_disc(line_)))
+    return Alignment::Center;
   if (begins_on_purpose()) return at_left_;
   if (is_number_ && finder_.has_unit_behind(line_)) return Alignment::Right;
   if (is_in_middle_of_mark() || finder_.is_in_even_row(line_, 4) ||
@@ -227,7 +228,7 @@ bool ParagraphFinder::SingleLine::is_in_middle_of_page() const {
 
 bool ParagraphFinder::SingleLine::begins_on_purpose() const {
   return is_behind_prompt() || finder_.is_indented_code(line_) || finder_.is_indented(line_) ||
-         finder_.is_item(line_) || finder_.has_picture_before(line_) ||
+         finder_.is_item(line_) || finder_.has_picture_before(line_) || finder_.heads_key(line_) ||
          find_aligned_sign(finder_.page_, finder_.lines_, line_) != nothing ||
          runs_across_page(finder_.page_, line_) || finder_.is_in_even_columns(line_, true);
 }
@@ -246,15 +247,20 @@ bool ParagraphFinder::SingleLine::is_in_middle_of_mark() const {
     signed_number.left = content::bounds(line_.turn(), finder_.page_.rules[minus].box).left;
   if (finder_.is_at_mark(signed_number) && (is_number_ || finder_.is_name_on_axis(line_)))
     return true;
-  // At its end, the frame of the chart may stand in the place of a mark.
+  if (!is_number_) return false;
   constexpr double exact = 0.02;
   constexpr long several = 2;
-  return is_number_ && std::ranges::count_if(
-                           finder_.near(line_.base, line_.base, exact * line_.size), [&](size_t i) {
-                             const Line& other = finder_.lines_[i];
-                             return i != number_ && same_frame(line_, other) && is_value(other) &&
-                                    finder_.is_at_mark(other);
-                           }) >= several;
+  const auto others = [&](bool (ParagraphFinder::*stands)(const Line&) const) {
+    return std::ranges::count_if(finder_.near(line_.base, line_.base, exact * line_.size),
+                                 [&](size_t i) {
+                                   const Line& other = finder_.lines_[i];
+                                   return i != number_ && same_frame(line_, other) &&
+                                          is_value(other) && (finder_.*stands)(other);
+                                 });
+  };
+  // At its end, the frame of the chart may stand in the place of a mark.
+  return others(&ParagraphFinder::is_at_mark) >= several ||
+         (finder_.is_below_grid(line_) && others(&ParagraphFinder::is_below_grid) >= several);
 }
 
 bool ParagraphFinder::SingleLine::is_at_centre(double middle, double tolerance) const {
@@ -507,7 +513,8 @@ bool ParagraphFinder::SingleLine::ends_at_margin() const {
 }
 
 bool ParagraphFinder::SingleLine::has_middle_by_accident() const {
-  return is_weak_ &&
+  // But hardly between two others that are equally far away, as in a header.
+  return is_weak_ && !(lefts_.sum() == 0 && finder_.is_middle_of_texts(line_)) &&
          ((centres_.sum() > rights_.sum() && (is_typewriter_ || lefts_.sum() >= several_begin ||
                                               finder_.stands_behind_number(line_))) ||
           finder_.is_indented_from_column(line_));
@@ -543,7 +550,8 @@ Alignment ParagraphFinder::SingleLine::alignment_without_others() const {
   if (lefts_.sum() == 0 &&
       (finder_.is_middle_as_its_row(line_) || finder_.is_in_even_row(line_, 3)))
     return Alignment::Center;
-  if (says_nothing && finder_.is_middle_of_texts(line_)) return Alignment::Center;
+  if (lefts_.sum() + rights_.sum() == 0 && !is_centred_ && finder_.is_middle_of_texts(line_))
+    return Alignment::Center;
   if (lefts_.sum() > 0) return at_left_;
   if (!begins_block_ && !is_code_ && !finder_.is_beside_drawing(line_) &&
       (finder_.is_at_right_margin(line_, area_, 0.6 * line_.size) ||

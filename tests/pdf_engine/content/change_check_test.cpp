@@ -47,5 +47,35 @@ TEST(ChangeCheck, AcceptsThinLinesThatMoveByHalfADot) {
   EXPECT_FALSE(check_change(stem(5, 128, 127), stem(5, 0, 127), MustChange::No));
 }
 
+TEST(ChangeCheck, FindsWhatNewLettersTouch) {
+  // Text is black on white, where the page may change; other things are grey.
+  const auto draw = [](CheckedLook& look, engine::Rect box, uint8_t grey) {
+    for (auto y = static_cast<uint32_t>(box.y); y < box.y + box.height; ++y)
+      for (auto x = static_cast<uint32_t>(box.x); x < box.x + box.width; ++x)
+        for (int channel = 0; channel < 3; ++channel)
+          look.picture.pixels[4 * (60 * y + x) + channel] = grey;
+  };
+  const Rect old_text{10, 25, 10, 10};
+  const struct {
+    const char* what;
+    Rect other, letter;
+    bool touches;
+  } cases[] = {
+      {"a line at the side", {30, 10, 1, 40}, {25, 28, 5, 4}, true},
+      {"a line below the letter", {30, 10, 1, 40}, {28, 28, 6, 4}, true},
+      {"clear of it", {33, 10, 1, 40}, {25, 28, 5, 4}, false},
+      {"a line below the old text, too", {5, 33, 50, 1}, {25, 29, 5, 4}, false},
+  };
+  for (const auto& it : cases) {
+    CheckedLook before = look(0);
+    before.allowed = {{10, 25, 30, 10}};
+    draw(before, it.other, 100);
+    draw(before, {12, 28, 3, 4}, 0);
+    CheckedLook after = before;
+    draw(after, it.letter, 0);
+    EXPECT_EQ(touches_others(before, after, {old_text}), it.touches) << it.what;
+  }
+}
+
 }  // namespace
 }  // namespace pdf_editor::content

@@ -665,6 +665,8 @@ TEST_F(EditPage, KeepsSignsInsideOfWordsThatALineBreakDivides) {
                    "high-quality"},
         std::array{"It was a bright cold day, and all were comput-",
                    "ing-intensive clocks, striking thirteen", "computing-intensive"},
+        std::array{"Il y a beaucoup d'horloges dans la table ci-", "dessous, et toutes sonnent",
+                   "ci-dessous"},
         std::array{"It was a bright cold day with a full-", "featured clock, striking thirteen",
                    "full-featured"},
         std::array{"The end-user of it said that all end-", "users know thirteen clocks there",
@@ -1320,6 +1322,15 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "295 116 295 c 120.4 295 124 298.6 124 303 c B 0 g BT /F 10 Tf 113.22 300 Td (5) Tj 0 -16 "
        "Td (5 and more of it) Tj 0 -12 Td (another text) Tj 0 -12 Td (5 and) Tj ET",
        "5", Alignment::Center},
+      {"below a circle in the key of a chart, above a line that begins where it does",
+       "124 303 m 124 307.4 120.4 311 116 311 c 111.6 311 108 307.4 108 303 c 108 298.6 111.6 295 "
+       "116 295 c 120.4 295 124 298.6 124 303 c f BT /F 10 Tf 113.22 284 Td (5) Tj 0 -40 Td (5 and "
+       "more of it) Tj ET",
+       "5", Alignment::Center},
+      {"the title of a key in the middle of its box, above the first colour",
+       "40 250 54.24 70 re S 1 0 0 rg 56 283 12 12 re f 0 0 1 rg 56 270 12 12 re f 0 g BT /F 10 Tf "
+       "56 300 Td (hope) Tj 16 -14 Td (one) Tj 0 -13 Td (two) Tj ET",
+       "hope", Alignment::Left},
       {"two names in the middle, of which the first begins with a letter and a stop",
        "BT /F 10 Tf 103.875 300 Td (W. D. Smith, Garden) Tj 7.505 -12 Td (R. House, Clocks) Tj ET",
        "W. D. Smith, Garden\nR. House, Clocks", Alignment::Center},
@@ -1513,6 +1524,10 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "60 210 m 60 216 l 60 300 m 60 294 l 60 190 m S 60 210 120 90 re S BT /F 10 Tf 54.44 198 Td "
        "(0.2) Tj ET",
        "0.2", Alignment::Center},
+      {"the middle of a header that leaves more white at its right",
+       "BT /F 10 Tf 20 380 Td (Old) Tj 94.44 0 Td (garden) Tj 110 0 Td (Old) Tj -204.44 -60 Td (It "
+       "was a bright cold day) Tj 101.66 -80 Td (one) Tj ET",
+       "garden", Alignment::Center},
       {"a title above a sentence that ends there by accident",
        "BT /F 10 Tf 125.27 300 Td (Old garden) Tj -88.92 -20 Td (It was a bright cold day in "
        "April.) Tj ET",
