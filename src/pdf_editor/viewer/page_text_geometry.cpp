@@ -34,13 +34,18 @@ bool is_line_break(uint32_t codepoint) {
   return codepoint == '\r' || codepoint == '\n';
 }
 
+/// An accent or a vowel sign, which belongs to the letter before it.
+bool is_sign(const CharBox& it) {
+  return u_charType(static_cast<UChar32>(it.codepoint)) == U_NON_SPACING_MARK;
+}
+
 /// The way in which a character's line goes on: one step right or left, down or up. Lines stand
 /// upright on pages that were turned.
 Point flow_at(Characters text, size_t index) {
   const Bounds box = box_of(text[index]);
   auto neighbour = [&](int step) -> std::optional<Point> {
     for (size_t i = index + step; i < text.size() && !is_line_break(text[i].codepoint); i += step)
-      if (const Bounds other = box_of(text[i]); !other.is_empty())
+      if (const Bounds other = box_of(text[i]); !other.is_empty() && !is_sign(text[i]))
         return (other.center() - box.center()) * static_cast<float>(step);
     return std::nullopt;
   };
@@ -83,10 +88,15 @@ size_t character_at(Characters text, Point at) {
 }
 
 size_t place_at(Characters text, Point at) {
-  const size_t index = character_at(text, at);
+  size_t index = character_at(text, at);
   if (index >= text.size() || box_of(text[index]).is_empty()) return 0;
+  // Nothing comes between a letter and its signs.
+  while (index > 0 && is_sign(text[index]) && !box_of(text[index - 1]).is_empty()) --index;
   const Point flow = flow_at(text, index), from_center = at - box_of(text[index]).center();
-  return from_center.x * flow.x + from_center.y * flow.y > 0 ? index + 1 : index;
+  if (from_center.x * flow.x + from_center.y * flow.y <= 0) return index;
+  do ++index;
+  while (index < text.size() && is_sign(text[index]));
+  return index;
 }
 
 bool is_over_text(Characters text, Point at) {
@@ -184,7 +194,8 @@ std::vector<TextArea> text_areas(Characters text, TextRange range) {
   constexpr float most_letters_high = 1.75f;
   std::vector<TextArea> areas;
   float tallest = 0;  // letter of the last area
-  for (size_t i = range.start; i < std::min(range.end, text.size()); ++i) {
+  const Characters chosen = text.first(std::min(range.end, text.size()));
+  for (size_t i = range.start; i < chosen.size(); ++i) {
     const Bounds box = box_of(text[i]);
     if (box.is_empty()) continue;
     if (!areas.empty()) {
@@ -193,7 +204,7 @@ std::vector<TextArea> text_areas(Characters text, TextRange range) {
       // Beside an upright line stands the next one.
       const bool is_beside =
           last.turns % 2 == 0 && overlap > std::min(box.size.height, last.size.height) / 2 &&
-          (box.left() >= last.left() - last.size.height || leads_back(text, i, last)) &&
+          (box.left() >= last.left() - last.size.height || leads_back(chosen, i, last)) &&
           last.unite(box).size.height <= most_letters_high * std::max(tallest, box.size.height);
       const bool goes_on = is_beside || goes_on_upright(text, i, last);
       if (goes_on && !is_beside) last.turns = box.top() > last.top() ? 1 : 3;

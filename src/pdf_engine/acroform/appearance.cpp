@@ -8,8 +8,8 @@
 #include "pdf_engine/acroform/display_text.h"
 #include "pdf_engine/acroform/letter_size.h"
 #include "pdf_engine/fonts/composed_text.h"
-#include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/write.h"
+#include "pdf_engine/walk/lexer.h"
 
 namespace pdf_editor::pdf::acroform {
 namespace {
@@ -364,6 +364,20 @@ std::string WidgetAppearances::button(const FieldRecord& record, const WidgetLoo
 
 namespace {
 
+/// Some writers put "q Q" where nothing is to be seen.
+bool draws(std::string_view content) {
+  using content::lexer::Token;
+  constexpr std::string_view drawing[] = {"S",  "s",  "f",  "F",  "f*", "B", "B*", "b",
+                                          "b*", "Do", "sh", "Tj", "TJ", "'", "\""};
+  Token token;
+  for (size_t position = 0; content::lexer::next_token(content, position, token);)
+    if (token.kind == Token::Kind::InlineImage ||
+        (token.kind == Token::Kind::Operator &&
+         std::ranges::find(drawing, token.text) != std::end(drawing)))
+      return true;
+  return false;
+}
+
 /// Writers that leave the fields to every program give some boxes a look that draws nothing.
 bool shows_empty_box(const Reader& reader, const FieldRecord& record) {
   if (!record.has_off_look) return false;
@@ -373,7 +387,7 @@ bool shows_empty_box(const Reader& reader, const FieldRecord& record) {
   const Reference* off = states.dictionary()->get("Off")->reference();
   const auto look = off ? reader.get_object(*off) : Result<FetchedObject, ReadError>();
   const auto content = look && look->is_stream ? reader.stream_data(*look) : Err(ReadError());
-  return content && !std::ranges::all_of(content->view(), parse::is_space);
+  return content && draws(content->view());
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ inline std::string form_pdf(std::string_view form, std::string_view widgets,
                   form),
       "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 400 600] >>",
       fmt::format("<< /Type /Page /Parent 2 0 R /Rotate {} /Annots [{}] >>", rotate, widgets),
-      "<< /Type /XObject /Subtype /Form /BBox [0 0 9 9] /Length 0 >>\nstream\n\nendstream",
+      "<< /Type /XObject /Subtype /Form /BBox [0 0 9 9] /Length 3 >>\nstream\nq Q\nendstream",
   };
   objects.insert(objects.end(), fields.begin(), fields.end());
   return pdf::small_pdf(objects);
