@@ -642,15 +642,17 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
                         row.base + attached.bottom,
                         std::max(right + attached.after, attached.right), row.base + attached.top});
   }
-  // The word that took the place of all of another one has the link that most of that had.
-  if (places.empty() && attached.kind == Attached::Kind::Link)
+  // What took the place of a whole word has the link that most of that had.
+  const auto is_new = [&](const Word& word) {
+    return std::ranges::all_of(word.letters, [&](const Letter& it) {
+      return it.glyph == nothing && attached.word.contains(it.anchor);
+    });
+  };
+  if (attached.kind == Attached::Kind::Link && !attached.word.empty())
     for (const Row& row : rows)
-      for (const Word& word : row.words)
-        if (std::ranges::all_of(word.letters, [&](const Letter& it) {
-              return it.glyph == nothing && !it.is_same && attached.word.contains(it.anchor);
-            }))
-          places.push_back({word.left - attached.before, row.base + attached.bottom,
-                            word.left + word.width + attached.after, row.base + attached.top});
+      if (const auto word = std::ranges::find_if(row.words, is_new); word != row.words.end())
+        return {{word->left - attached.before, row.base + attached.bottom,
+                 word->left + word->width + attached.after, row.base + attached.top}};
   // "EV_CLEAR" becomes "E_CLEAR": it goes from one word to the other, wherever they are now.
   const auto is_rest = [&](const Word& word) {
     return std::ranges::any_of(word.letters, [&](const Letter& it) {
