@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "framework/press_again.h"
 #include "framework/window/window_impl.h"
 #include "framework/window/window_scope.h"
 
@@ -234,6 +235,21 @@ void WindowImpl::commit_text(std::string_view text) {
 void WindowImpl::handle_text_input(const FocusHandle& focus,
                                    std::shared_ptr<TextInputHandler> handler) {
   next_.text_inputs.push_back({focus, std::move(handler)});
+}
+
+// --- Again ---------------------------------------------------------------------------------------
+
+void press_again(Window& window, std::vector<KeyDownEvent> keys) {
+  if (keys.empty()) return;
+  window.on_next_frame([keys = std::move(keys)](Window& it) {
+    auto& shown = static_cast<WindowImpl&>(it);
+    for (const auto& [stroke, is_repeat] : keys) {
+      if (shown.is_removed()) return;
+      if (!shown.key_down({stroke, is_repeat}) && !stroke.typed.empty() &&
+          !stroke.modifiers.control)
+        shown.commit_text(stroke.typed);
+    }
+  });
 }
 
 }  // namespace framework

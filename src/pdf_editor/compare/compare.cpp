@@ -55,15 +55,28 @@ std::vector<SharedString> names_of(const document::Document& document, const Pat
   return document::names_with_folders({document.name(), name}, {folder, other.parent_path()});
 }
 
+/// The engine reads on only as long as somebody waits for the texts.
+Result<engine::BothTexts, engine::EngineError> wait_for(
+    const engine::Ticket<engine::BothTexts>& texts, const JobControl& job) {
+  while (!job.is_cancelled())
+    if (auto reply = texts.wait_for(100ms)) return std::move(*reply);
+  return Err(engine::EngineError(Kind::Cancelled));
+}
+
 Task<Comparison> compare_with(DocumentPtr document, Path file, std::string password,
                               WindowHandle window) {
-  const ui::RunningWork work({.title = tr("compare.title"), .window = window, .can_stop = false});
-  auto texts = CO_TRY(co_await document->engine().texts_to_compare(
-      document->engine_id(), std::move(file), std::move(password)));
-  co_return co_await foundation::lanes.run(foundation::Lane::Compute, [texts = std::move(texts)] {
+  const ui::RunningWork work({.title = tr("compare.title"), .window = window});
+  auto texts =
+      CO_TRY(co_await lanes.run(Lane::Blocking, work.job(),
+                                [ticket = document->engine().texts_to_compare(
+                                     document->engine_id(), std::move(file), std::move(password))](
+                                    const JobControl& job) { return wait_for(ticket, job); }));
+  auto compared = co_await lanes.run(Lane::Compute, [texts = std::move(texts)] {
     return Compared{engine::compare_pages(texts.left, texts.right), texts.leaves_out,
                     texts.lacks_text};
   });
+  if (work.job().is_cancelled()) co_return Err(engine::EngineError(Kind::Cancelled));
+  co_return compared;
 }
 
 Task<void> compare_in(DocumentPtr document, Task<std::optional<std::vector<Path>>> choice,

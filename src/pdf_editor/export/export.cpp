@@ -39,6 +39,10 @@ SharedString message(const EngineError& error) {
           tr_count("export.pictures_stopped", error.number,
                    {{"name", SharedString(error.path.filename().string())}}),
           error);
+    case Kind::EngineFailed:
+    case Kind::TooComplex:
+      if (error.number > 0) return tr("export.page_unread", {{"page", error.number}});
+      [[fallthrough]];
     default:
       return document::with_reason(tr("export.failed"), error);
   }

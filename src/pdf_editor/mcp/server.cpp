@@ -150,7 +150,7 @@ Json Server::initialize(const Json& params) {
   version_ = is_known ? wanted : std::string(versions.front());
   if (const Json client = params.value("clientInfo", Json()); client.is_object())
     for (const char* key : {"title", "name"})
-      if (const Json name = client.value(key, Json()); name.is_string() && !name.empty()) {
+      if (const Json name = client.value(key, Json()); name.is_string() && name != "") {
         client_ = name;
         break;
       }

@@ -54,7 +54,7 @@ SharedString lost_pages(const Inputs& files) {
   size_t read = 0, total = 0;
   for (const InputFile& file : *files) {
     read += file.readable_pages().size();
-    total += file.tree.pages.size();
+    total += file.page_count();
   }
   return read == total ? SharedString() : tr("repair.some", {{"n", read}, {"total", total}});
 }

@@ -258,7 +258,7 @@ const engine::PageLink* PdfViewer::State::link_at(Point at) const {
 void PdfViewer::State::follow_link(const engine::PageLink& link) {
   if (link.page_id) {
     self.go_to(*link.page_id, link.place);
-  } else if (!link.uri.empty()) {
+  } else {
     self.emit(LinkPressed{link.uri});
   }
 }

@@ -18,9 +18,9 @@ enum class ZoomMode : uint8_t { Automatic, FitWidth, FitPage, ActualSize, Custom
 
 /// The page in view, the zoom or the selection changed; also while scrolling.
 struct ViewChanged {};
-/// A press on a link: ask before an address is opened.
+/// A press on a link that leads out of the document: ask before an address is opened.
 struct LinkPressed {
-  std::string uri;
+  std::string uri;  ///< empty: to another file or program, or nowhere
 };
 /// The document's owner forbids copying its text.
 struct CopyRefused {};

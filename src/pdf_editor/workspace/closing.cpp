@@ -30,9 +30,12 @@ void Workspace::close_tab(DocumentId id) {
 
 Task<void> Workspace::ask_and_close(DocumentPtr document) {
   asking_ = true;
+  // An undo that is meant for the next tab would take back what must be asked about. While the file
+  // is written, which may take long, the user may go on here.
+  if (document.id() == active_ && !is_being_written(document.id())) hold_keys();
   bool closes = co_await settle_changes(document);
   asking_ = false;
-  if (!closes) co_return;
+  if (!closes) co_return early_keys_.reset();
   give_up_copies(document);
   window().update([&](Window& it) { remove_tab(document.id(), it); });
 }
@@ -179,6 +182,7 @@ bool Workspace::window_may_close() {
 }
 
 Task<std::optional<size_t>> Workspace::ask(PromptOptions question) {
+  early_keys_.reset();  // whoever pressed them did not know of the question
   window().update([](Window& it) { it.activate(); });
   co_return co_await ui_component::dialog::ask(std::move(question), window());
 }

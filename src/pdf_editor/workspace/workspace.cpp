@@ -5,6 +5,7 @@
 #include "foundation/log.h"
 #include "foundation/texts.h"
 #include "framework/global.h"
+#include "framework/press_again.h"
 #include "framework/user_attention.h"
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
@@ -104,10 +105,10 @@ void Workspace::show_tab(DocumentId document, Window& window) {
   const Tab* tab = find_tab(document);
   if (!tab) return;
   const Tab* last = active_tab();
-  if (last && last != tab && last->host->is_editing())
-    spawn(finish_and_show(last->host, document)).detach();
-  else
-    show_tab_now(*tab, window);
+  if (!last || last == tab || !last->host->is_editing()) return show_tab_now(*tab, window);
+  coming_ = document;
+  hold_keys();
+  spawn(finish_and_show(last->host, document)).detach();
 }
 
 void Workspace::show_opened(DocumentId document, Window& window) {
@@ -126,8 +127,16 @@ Task<void> Workspace::finish_and_show(Entity<tool::ToolHost> left, DocumentId do
         if (tab.host == left) tab.typing = it.focused();
     });
   }
-  const Tab* tab = find_tab(document);
-  if (tab) window().update([&](Window& it) { show_tab_now(*tab, it); });
+  if (coming_ != document) co_return;  // the user has turned to another one since
+  window().update([&](Window& it) {
+    if (const Tab* tab = find_tab(document)) return show_tab_now(*tab, it);
+    coming_ = {};
+    give_keys(it);
+  });
+}
+
+void Workspace::give_keys(Window& window) {
+  if (auto keys = std::exchange(early_keys_, std::nullopt)) press_again(window, std::move(*keys));
 }
 
 void Workspace::show_tab_now(const Tab& tab, Window& window) {
@@ -136,9 +145,11 @@ void Workspace::show_tab_now(const Tab& tab, Window& window) {
     forget_save_problem();
   }
   active_ = tab.document.id();
+  coming_ = {};
   follow_document();
   tab_scroll_.show_child(static_cast<size_t>(&tab - tabs_.data()));
   window.focus(tab.host->is_editing() && tab.typing ? tab.typing : tab.viewer->focus());
+  give_keys(window);
   refresh_menus();
   notify();
 }
@@ -172,10 +183,12 @@ void Workspace::remove_tab(DocumentId document, Window& window) {
   if (active_ == document) {
     active_ = {};
     follow_document();
-    if (tabs_.empty())
-      window.focus(start_->focus());
-    else
+    if (!tabs_.empty()) {
       show_tab(tabs_[std::min(index, tabs_.size() - 1)].document.id(), window);
+    } else {
+      window.focus(start_->focus());
+      give_keys(window);
+    }
   }
   refresh_menus();
   notify();

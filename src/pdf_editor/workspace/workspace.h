@@ -110,6 +110,9 @@ class Workspace : public tool::OpenDocuments {
   void show_tab(DocumentId document, framework::Window& window);
   Task<void> finish_and_show(framework::Entity<tool::ToolHost> left, DocumentId document);
   void show_tab_now(const Tab& tab, framework::Window& window);
+  /// Keys wait for the tab that the user means with them, until it is shown.
+  void hold_keys() { early_keys_.emplace(); }
+  void give_keys(framework::Window& window);
   /// Unless an assistant opened it while the user writes.
   void show_opened(DocumentId document, framework::Window& window);
   void step_tab(size_t by, framework::Window& window);
@@ -225,6 +228,8 @@ class Workspace : public tool::OpenDocuments {
 
   std::vector<Tab> tabs_;
   DocumentId active_;
+  DocumentId coming_;  ///< was chosen, and is shown once nothing is typed in the tab before
+  std::optional<std::vector<framework::KeyDownEvent>> early_keys_;  ///< while they are held
   framework::Entity<RecentFiles> recent_;
   framework::Entity<shell::home::StartScreen> start_;  ///< shown without a document
   framework::Entity<recovery::Recovery> recovery_;

@@ -35,6 +35,10 @@ bool is_half(uint32_t code, uint32_t first) {
 
 }  // namespace
 
+bool is_vowel_sign(uint32_t code) {
+  return code >= 0x590 && u_charType(static_cast<UChar32>(code)) == U_NON_SPACING_MARK;
+}
+
 GlyphTexts::Glyph GlyphTexts::at(int index) {
   uint32_t code = pdfium.FPDFText_GetUnicode(text_, index);
   if (code == 0xfffe || (code == line_hyphen && pdfium.FPDFText_IsHyphen(text_, index) == 1))
@@ -113,8 +117,7 @@ std::optional<FS_RECTF> GlyphTexts::room_with_signs(int index) {
   const auto look_at = [&](int i) {
     const uint32_t code = pdfium.FPDFText_GetUnicode(text_, i);
     if (is_white_space(code)) return false;
-    const bool is_sign = u_charType(static_cast<UChar32>(code)) == U_NON_SPACING_MARK;
-    (is_sign ? has_sign : has_letter) = true;
+    (is_vowel_sign(code) ? has_sign : has_letter) = true;
     return true;
   };
   look_at(index);

@@ -12,6 +12,9 @@ namespace pdf_editor::engine {
 /// Stands where a hyphen divides a word at the end of a line.
 constexpr char32_t line_hyphen = 2;
 
+/// Of Hebrew, Arabic and scripts behind them: it stands over or under its letter.
+bool is_vowel_sign(uint32_t code);
+
 /// What the glyphs of a page say. PDFium gives the bare code of a letter whose name it does not
 /// know, and halves of those behind the first 65,536: here they are whole letters.
 class GlyphTexts {

@@ -226,7 +226,7 @@ class LineTurner {
   /// Or letters that may have them.
   bool has_signs(size_t start, size_t end) {
     return std::any_of(at(start), at(end), [](auto& it) {
-      return is_read_leftwards(it.code) || (it.code >= 0x590 && is_mark(it.code));
+      return is_read_leftwards(it.code) || is_vowel_sign(it.code);
     });
   }
   size_t end_of_line(size_t start) const {

@@ -261,48 +261,73 @@ std::vector<Rect> boxes_askew(FPDF_TEXTPAGE text, const FoundText& found,
   return has_askew ? boxes : std::vector<Rect>();
 }
 
+/// A vowel sign widens the box of the letters that it stands over or under.
+void add_sign(const Rect& sign, std::vector<Rect>& boxes) {
+  if (sign.width <= 0 || sign.height <= 0) return;
+  const auto line = std::ranges::find_if(boxes, [&](const Rect& box) {
+    const float gap = std::max(sign.y - box.y - box.height, box.y - sign.y - sign.height);
+    return sign.x < box.x + box.width && box.x < sign.x + sign.width && gap < box.height / 4;
+  });
+  if (line == boxes.end())
+    boxes.push_back(sign);
+  else
+    *line = united(*line, sign);
+}
+
+void add_to_line(const Rect& box, std::vector<Rect>& boxes) {
+  if (box.width <= 0 || box.height <= 0) return;
+  if (!boxes.empty() && goes_on(boxes.back(), box))
+    boxes.back() = united(boxes.back(), box);
+  else
+    boxes.push_back(box);
+}
+
+/// Made of the room that each letter has.
+std::vector<Rect> boxes_of_letters(FPDF_TEXTPAGE text, const FoundText& found,
+                                   const PageTransform& transform, GlyphTexts& glyphs) {
+  std::vector<Rect> boxes, signs;
+  for (const auto [start, count] : found)
+    for (int i = start; i < start + count; ++i) {
+      const auto whole = room_with_signs(text, i, glyphs);
+      const auto room = whole ? whole : room_of(text, i);
+      if (!room) continue;
+      const Rect box = to_display(transform, room->left, room->bottom, room->right, room->top);
+      if (!whole && is_vowel_sign(pdfium.FPDFText_GetUnicode(text, i)))
+        signs.push_back(box);
+      else
+        add_to_line(box, boxes);
+    }
+  for (const Rect& sign : signs) add_sign(sign, boxes);
+  return boxes;
+}
+
+bool has_vowel_signs(FPDF_TEXTPAGE text, const FoundText& found, GlyphTexts& glyphs) {
+  for (const auto [start, count] : found)
+    for (int i = start; i < start + count; ++i)
+      if (is_vowel_sign(pdfium.FPDFText_GetUnicode(text, i)) || room_with_signs(text, i, glyphs))
+        return true;
+  return false;
+}
+
 /// The places of one hit, a box for each line that it runs over.
 std::vector<Rect> boxes_of(FPDF_TEXTPAGE text, const FoundText& found,
                            const PageTransform& transform, GlyphTexts& glyphs) {
-  std::vector<Rect> boxes;
-  auto add = [&](const Rect& box) {
-    if (box.width <= 0 || box.height <= 0) return;
-    if (!boxes.empty() && goes_on(boxes.back(), box))
-      boxes.back() = united(boxes.back(), box);
-    else
-      boxes.push_back(box);
-  };
   if (auto askew = boxes_askew(text, found, transform); !askew.empty()) return askew;
-  const auto add_rooms = [&] {
-    for (const auto [start, count] : found)
-      for (int i = start; i < start + count; ++i) {
-        auto room = room_with_signs(text, i, glyphs);
-        if (!room) room = room_of(text, i);
-        if (room) add(to_display(transform, room->left, room->bottom, room->right, room->top));
-      }
-  };
-  const bool has_signs = std::ranges::any_of(found, [&](const auto& part) {
-    const auto [start, count] = part;
-    for (int i = start; i < start + count; ++i)
-      if (room_with_signs(text, i, glyphs)) return true;
-    return false;
-  });
-  if (has_signs) {
-    add_rooms();
-    return boxes;
-  }
+  // PDFium has a box of its own for each sign and each letter beside it, as high as their ink.
+  if (has_vowel_signs(text, found, glyphs)) return boxes_of_letters(text, found, transform, glyphs);
+  std::vector<Rect> boxes;
   for (const auto [start, count] : found) {
     const int rects = pdfium.FPDFText_CountRects(text, start, count);
     for (int i = 0; i < rects; ++i) {
       double left, top, right, bottom;
       if (!pdfium.FPDFText_GetRect(text, i, &left, &top, &right, &bottom)) continue;
-      add(to_display(transform, static_cast<float>(left), static_cast<float>(bottom),
-                     static_cast<float>(right), static_cast<float>(top)));
+      add_to_line(to_display(transform, static_cast<float>(left), static_cast<float>(bottom),
+                             static_cast<float>(right), static_cast<float>(top)),
+                  boxes);
     }
   }
   // Recognised text often has a font that draws nothing: its letters still have their room.
-  if (boxes.empty()) add_rooms();
-  return boxes;
+  return boxes.empty() ? boxes_of_letters(text, found, transform, glyphs) : boxes;
 }
 
 std::pair<int, int> ends_of(const FoundText& found) {

@@ -32,7 +32,12 @@ Result<void, EngineError> each_page(const std::vector<uint32_t>& pages, size_t a
     auto page = ticket.wait_for(std::chrono::milliseconds(200));
     while (!page && !job.is_cancelled()) page = ticket.wait_for(std::chrono::milliseconds(200));
     if (job.is_cancelled()) return Err(EngineError(Kind::Cancelled));
-    TRY(add(i, TRY(std::move(*page))));
+    if (!*page) {
+      EngineError error = page->error();
+      if (error == Kind::EngineFailed || error == Kind::TooComplex) error.number = pages[i] + 1;
+      return Err(std::move(error));
+    }
+    TRY(add(i, std::move(**page)));
     job.report(static_cast<float>(i + 1) / static_cast<float>(pages.size()));
   }
   return {};

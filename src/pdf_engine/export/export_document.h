@@ -18,7 +18,7 @@ struct ExportOptions {
 };
 
 /// Writes pages of a document as a file for another program, all of it or nothing. For a thread
-/// that may block.
+/// that may block. When a page can't be read, the error has its number, from 1.
 Result<void, engine::EngineError> export_document(const engine::Engine& engine,
                                                   engine::DocumentId document,
                                                   const ExportOptions& options,

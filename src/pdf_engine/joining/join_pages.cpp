@@ -139,6 +139,10 @@ std::vector<uint32_t> InputFile::readable_pages() const {
   return readable;
 }
 
+size_t InputFile::page_count() const {
+  return std::max(tree.pages.size(), tree.said_pages);
+}
+
 Result<pdf::ByteChain, EngineError> join_pages(std::span<const InputFile> originals,
                                                std::span<const PageChoice> pages,
                                                const JoinOptions& options) {

@@ -25,6 +25,8 @@ struct InputFile {
 
   /// All but those that a damaged file only names.
   std::vector<uint32_t> readable_pages() const;
+  /// With all that are lost.
+  size_t page_count() const;
 
   /// A PDF document, or a picture, which becomes one page.
   static Result<InputFile, engine::EngineError> open(std::string name, pdf::SourceBytes bytes,

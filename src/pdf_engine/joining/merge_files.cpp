@@ -64,7 +64,7 @@ Result<FileFacts, EngineError> examine_file(const FileToJoin& file) {
   const auto input = TRY(read_file(file));
   const size_t readable = input.readable_pages().size();
   return FileFacts{.pages = static_cast<uint32_t>(readable),
-                   .lost_pages = static_cast<uint32_t>(input.tree.pages.size() - readable),
+                   .lost_pages = static_cast<uint32_t>(input.page_count() - readable),
                    .is_signed = pdf::acroform::holds_signature(input.reader)};
 }
 

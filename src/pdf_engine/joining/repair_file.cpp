@@ -78,7 +78,7 @@ Result<RepairedFile, EngineError> repair_file(std::string name, pdf::SourceBytes
   RepairedFile repaired;
   std::vector<PageChoice> pages;
   for (const uint32_t page : file.readable_pages()) pages.push_back({0, page});
-  repaired.lost = file.tree.pages.size() - pages.size();
+  repaired.lost = file.page_count() - pages.size();
   repaired.incomplete = count_incomplete(file);
   // Without its protection everybody could read what was meant for few.
   const auto protection = security::existing_protection(file.reader);

@@ -97,10 +97,12 @@ class PageTreeWalk {
     if (tree_.pages.empty() && tree_.damaged)
       return Err(
           ReadError{ReadError::Kind::Damaged, "the page tree has no pages", tree_.root.number});
-    if (!tree_.damaged && !tree_.nodes.empty()) {
-      const auto node = reader_.resolve_dictionary(Object(tree_.root));
-      tree_.miscounted = node && reader_.resolve(*node, "Count").number() !=
-                                     static_cast<double>(tree_.pages.size());
+    const auto root = reader_.resolve_dictionary(Object(tree_.root));
+    if (root && !tree_.nodes.empty()) {
+      const double count = reader_.resolve(*root, "Count").number().value_or(0);
+      tree_.miscounted = !tree_.damaged && count != static_cast<double>(tree_.pages.size());
+      if (tree_.damaged && tops.size() == 1 && count > 0 && count <= most_pages)
+        tree_.said_pages = static_cast<size_t>(count);
     }
     return std::move(tree_);
   }

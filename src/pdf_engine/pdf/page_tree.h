@@ -42,6 +42,9 @@ struct PageTree {
   /// anew needs a new tree, or nothing leads to those pages.
   bool guessed = false;
   bool damaged = false;  ///< kids were left out: missing, not a dictionary, or met before
+  /// How many a damaged tree had by the root's /Count: a lost node takes all of its pages along.
+  /// 0 when that says nothing.
+  size_t said_pages = 0;
   /// The root says another /Count, which other readers believe: they miss pages, or show blank
   /// ones.
   bool miscounted = false;

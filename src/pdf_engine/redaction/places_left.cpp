@@ -1,7 +1,10 @@
 #include "pdf_engine/redaction/places_left.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
+#include "foundation/utf8.h"
 #include "pdf_engine/engine/engine_state.h"
 #include "pdf_engine/engine/object_edits.h"
 #include "pdf_engine/pdf/text_string.h"
@@ -18,38 +21,58 @@ using pdf::Reader;
 
 namespace {
 
-/// Whole pieces as they were covered. Of short ones, names for instance, also each word by itself.
-void add_wanted(const std::string& piece, std::vector<std::string>& wanted) {
-  constexpr size_t shortest = 4, few_words = 3;
-  std::vector<std::string> words;
-  for (size_t at = 0; at < piece.size();) {
-    const size_t end = std::min(piece.find(' ', at), piece.size());
-    std::string word = piece.substr(at, end - at);
-    word.resize(word.find_last_not_of(".,:;") + 1);
-    if (!word.empty()) words.push_back(std::move(word));
-    at = end + 1;
-  }
-  if (words.size() > few_words) words = {piece};
-  for (std::string& word : words)
-    if (word.size() >= shortest) wanted.push_back(std::move(word));
-}
+/// What was covered, and by what other texts show that they repeat it.
+struct Covered {
+  std::vector<std::string> words;  ///< each by itself
+  /// Of short pieces, names for instance, every word that is long enough, and the whole. Of longer
+  /// ones two neighbours, as single words of a sentence stand everywhere.
+  std::vector<std::string> telling;
 
-Result<std::vector<std::string>, EngineError> wanted_words(const EngineDocument& document,
-                                                           const DocumentObjects& objects,
-                                                           const Redact& edit) {
-  std::vector<std::string> wanted = edit.words;
+  void add(const std::string& piece) {
+    constexpr size_t shortest = 4, few_words = 3;
+    const size_t first = words.size();
+    for (size_t at = 0; at < piece.size();) {
+      const size_t end = std::min(piece.find(' ', at), piece.size());
+      std::string word = piece.substr(at, end - at);
+      word.resize(word.find_last_not_of(".,:;") + 1);
+      if (!word.empty()) words.push_back(std::move(word));
+      at = end + 1;
+    }
+    const bool is_short = words.size() - first <= few_words;
+    if (is_short && piece.size() >= shortest) telling.push_back(piece);
+    for (size_t i = first; i < words.size(); ++i) {
+      if (words[i].size() < shortest) continue;
+      if (is_short)
+        telling.push_back(words[i]);
+      else if (i > first && words[i - 1].size() >= shortest)
+        telling.push_back(words[i - 1] + ' ' + words[i]);
+    }
+  }
+};
+
+Result<Covered, EngineError> covered_by(const EngineDocument& document,
+                                        const DocumentObjects& objects, const Redact& edit) {
+  Covered covered{.words = edit.words, .telling = edit.words};
   content::walk::Walk walk(objects.reader);
   for (const auto& [number, marks] : TRY(marks_by_page(document, objects.pages(), edit.marks))) {
     const text_edit::PageText page = text_edit::read_page_text(walk, objects.pages()[number]);
     for (const std::string& piece : cut_text(objects.reader, page, areas_of(page, marks)).words)
-      add_wanted(piece, wanted);
+      covered.add(piece);
   }
-  return wanted;
+  return covered;
+}
+
+bool has_letters(const std::string& text) {
+  return std::ranges::any_of(foundation::to_utf32(text),
+                             [](char32_t it) { return u_isalpha(static_cast<UChar32>(it)); });
 }
 
 class Search {
  public:
-  Search(const Reader& reader, const Words& words) : reader_(reader), words_(words) {}
+  Search(const Reader& reader, const Covered& covered, WordRules rules)
+      : reader_(reader),
+        words_(covered.words, {.whole_words = true}),
+        telling_(covered.telling, rules) {}
 
   std::set<PlaceLeft> run() {
     if (auto info = reader_.resolve_dictionary(
@@ -79,7 +102,10 @@ class Search {
       if (data) text = data->data.view();
       if (text.starts_with("\xfe\xff")) text = pdf::decode_text_string(text);
     }
-    return words_.take_out_of(text);
+    // A heading stands in its bookmark without its number, and as one line.
+    std::string left = text;
+    return telling_.take_out_of(text) ||
+           (value.string() && has_letters(left) && words_.take_out_of(left) && !has_letters(left));
   }
 
   void visit(const Object& value, int depth) {
@@ -96,7 +122,7 @@ class Search {
   }
 
   const Reader& reader_;
-  const Words& words_;
+  const Words words_, telling_;
   std::set<PlaceLeft> found_;
 };
 
@@ -108,9 +134,9 @@ Ticket<std::set<PlaceLeft>> places_left(const Engine& engine, DocumentId id, Red
       Priority::Soon, [=](EngineState& state, const EngineRequest&) -> Reply {
         const EngineDocument* document = TRY(state.document(id));
         const auto objects = TRY(DocumentObjects::read(*document));
-        const Words words(TRY(wanted_words(*document, objects, edit)), edit.rules);
-        if (words.empty()) return std::set<PlaceLeft>();
-        return Search(objects.reader, words).run();
+        const Covered covered = TRY(covered_by(*document, objects, edit));
+        if (covered.words.empty()) return std::set<PlaceLeft>();
+        return Search(objects.reader, covered, edit.rules).run();
       });
 }
 

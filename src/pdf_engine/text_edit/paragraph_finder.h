@@ -266,6 +266,8 @@ class ParagraphFinder {
   bool is_nearly_in_middle(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
   bool is_middle_of_bars(const Line& line) const;
+  bool is_below_disc(const Line& line) const;
+  bool heads_key(const Line& line) const;
   bool is_between_equal_rules(const Line& line) const;
   bool begins_page(const Line& line) const;
   bool has_number_at_right(const Line& line) const;

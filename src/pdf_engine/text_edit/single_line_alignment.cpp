@@ -191,7 +191,8 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
   if (finder_.is_page_number(line_) || is_ticked_in_middle() || fills_border())
     return Alignment::Center;
   // Equally long numbers of an axis are equally far apart at their left ends, too.
-  if (is_number_ && is_in_middle_of_mark()) return Alignment::Center;
+  if (is_number_ && (is_in_middle_of_mark() || finder_.is_below_disc(line_)))
+    return Alignment::Center;
   if (begins_on_purpose()) return at_left_;
   if (is_number_ && finder_.has_unit_behind(line_)) return Alignment::Right;
   if (is_in_middle_of_mark() || finder_.is_in_even_row(line_, 4) ||
@@ -227,7 +228,7 @@ bool ParagraphFinder::SingleLine::is_in_middle_of_page() const {
 
 bool ParagraphFinder::SingleLine::begins_on_purpose() const {
   return is_behind_prompt() || finder_.is_indented_code(line_) || finder_.is_indented(line_) ||
-         finder_.is_item(line_) || finder_.has_picture_before(line_) ||
+         finder_.is_item(line_) || finder_.has_picture_before(line_) || finder_.heads_key(line_) ||
          find_aligned_sign(finder_.page_, finder_.lines_, line_) != nothing ||
          runs_across_page(finder_.page_, line_) || finder_.is_in_even_columns(line_, true);
 }

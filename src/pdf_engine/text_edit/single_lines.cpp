@@ -459,6 +459,43 @@ bool ParagraphFinder::is_middle_of_bars(const Line& line) const {
   return false;
 }
 
+/// What a circle stands for in the key of a chart, right below it.
+bool ParagraphFinder::is_below_disc(const Line& line) const {
+  constexpr double exact = 0.1, round = 0.1, highest = 0.3, farthest = 1;
+  const Matrix turn = line.turn();
+  const double centre = (line.left + line.right) / 2, top = line.base + 0.7 * line.size;
+  return std::ranges::any_of(page_.covers, [&](const Cover& cover) {
+    if (cover.outline.empty()) return false;
+    const pdf::Rect disc = content::bounds(turn, cover.box);
+    return disc.width() > line.right - line.left &&
+           std::abs(disc.width() - disc.height()) < round * disc.width() &&
+           std::abs((disc.left + disc.right) / 2 - centre) < exact * line.size &&
+           disc.bottom > top - highest * line.size && disc.bottom < top + farthest * line.size;
+  });
+}
+
+/// The title of a key begins where its colours do, which have their names beside them.
+bool ParagraphFinder::heads_key(const Line& line) const {
+  if (is_value(line)) return false;
+  constexpr double exact = 0.05, closest = 0.1, farthest = 1.2, lowest = 0.8, beside = 4,
+                   smallest = 0.6;
+  const Matrix turn = line.turn();
+  return std::ranges::any_of(page_.obstacles, [&](const Obstacle& obstacle) {
+    if (obstacle.kind != Obstacle::Kind::Edge && obstacle.kind != Obstacle::Kind::Picture)
+      return false;
+    const pdf::Rect field = content::bounds(turn, obstacle.box);
+    const double below = line.base - field.top;
+    return !obstacle.white && std::abs(field.left - line.left) < exact * line.size &&
+           below > closest * line.size && below < farthest * line.size &&
+           field.height() > lowest * line.size &&
+           std::ranges::any_of(near(field.bottom, field.top, 0), [&](size_t i) {
+             const Line& name = lines_[i];
+             return same_frame(line, name) && name.left > line.left + line.size &&
+                    name.left < line.left + beside * line.size && name.size > smallest * line.size;
+           });
+  });
+}
+
 /// In a box with round ends.
 bool ParagraphFinder::is_between_equal_rules(const Line& line) const {
   constexpr double highest = 2, exact = 0.03, slack = 0.5;

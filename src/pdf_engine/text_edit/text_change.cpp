@@ -1429,9 +1429,12 @@ std::vector<pdf::Rect> places_of(const PageModel& model, LetterCase& letters,
     const Matrix place{shown.along.x, shown.along.y,  up.x * size,
                        up.y * size,   glyph.origin.x, glyph.origin.y};
     constexpr double usual_bottom = -0.25, usual_top = 0.9;
+    // Nobody knows how far the letters reach that whoever shows them has to find.
+    constexpr double most_aside = 0.15;
+    const double aside = shown.state.font->is_embedded() ? 0 : most_aside;
     places.push_back(content::bounds(
-        place, {reach.left * shown.size, std::min(reach.bottom, usual_bottom),
-                glyph.width + reach.right * shown.size, std::max(reach.top, usual_top)}));
+        place, {(reach.left - aside) * shown.size, std::min(reach.bottom, usual_bottom),
+                glyph.width + (reach.right + aside) * shown.size, std::max(reach.top, usual_top)}));
   };
   for (const size_t line : paragraph.lines)
     for (const size_t glyph : model.lines()[line].glyphs) {

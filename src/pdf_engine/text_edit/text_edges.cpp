@@ -1901,7 +1901,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return (colon > 0 && colon < blank) || (blank != text.npos && colon == blank + 1);
   };
   const bool have_labels =
-      (begins_with_name(line.text) && begins_with_name(next.text)) ||
+      (!goes_on && begins_with_name(line.text) && begins_with_name(next.text)) ||
       (!paragraph.has_edge && begins_with_label(next.text) &&
        // The first one may be the second line of its entry.
        (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||

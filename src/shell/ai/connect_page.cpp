@@ -44,10 +44,7 @@ class SetUp : public Model {
 
   const std::array<AssistantStatus, assistants>& states() const { return states_; }
   const SharedString& message() const { return message_; }
-  void tell(SharedString message) {
-    message_ = std::move(message);
-    notify();
-  }
+  bool has_copied() const { return has_copied_; }
 
   /// Looks again when the last look is some seconds old: others change these files, too.
   void look() {
@@ -57,6 +54,11 @@ class SetUp : public Model {
     looking_ = spawn(read());
   }
   void change(size_t assistant, bool adds) { spawn(write(assistant, adds)).detach(); }
+  void copy() {
+    framework::app().platform().write_clipboard(
+        {.text = manual_settings(ServerEntry::of_this_program())});
+    copying_ = spawn(say_copied());
+  }
 
  private:
   Task<void> read() {
@@ -77,17 +79,26 @@ class SetUp : public Model {
     });
     const SharedString& name = names[assistant];
     if (!done) log_warn("shell::ai", "the settings of {} were not changed: {}", name, done.error());
-    tell(!done  ? tr("connect.not_changed", {{"assistant", name}})
-         : adds ? tr("connect.done", {{"assistant", name}})
-                : tr("connect.removed", {{"assistant", name}}));
+    message_ = !done  ? tr("connect.not_changed", {{"assistant", name}})
+               : adds ? tr("connect.done", {{"assistant", name}})
+                      : tr("connect.removed", {{"assistant", name}});
+    notify();
     looked_.reset();
     look();
+  }
+  Task<void> say_copied() {
+    has_copied_ = true;
+    notify();
+    co_await sleep_for(3s);
+    has_copied_ = false;
+    notify();
   }
 
   std::array<AssistantStatus, assistants> states_;
   SharedString message_;
+  bool has_copied_ = false;
   std::optional<Instant> looked_;
-  Task<void> looking_;
+  Task<void> looking_, copying_;
 };
 
 // --- This session --------------------------------------------------------------------------------
@@ -210,12 +221,12 @@ std::vector<Row> connect_rows() {
   std::vector<Row> rows;
   add_session(rows, session.read());
   add_assistants(rows);
-  Row others = settings::button_row(
-      "ai-copy-settings", tr("connect.others"), tr("connect.others_help"), tr("connect.copy"), [] {
-        framework::app().platform().write_clipboard(
-            {.text = manual_settings(ServerEntry::of_this_program())});
-        SetUp::global().update([](SetUp& it) { it.tell(tr("connect.copied")); });
-      });
+  // Said on the button: a line of its own would push it away from the pointer.
+  const auto set_up = SetUp::global();
+  Row others =
+      settings::button_row("ai-copy-settings", tr("connect.others"), tr("connect.others_help"),
+                           set_up->has_copied() ? tr("connect.copied") : tr("connect.copy"),
+                           [] { SetUp::global().update([](SetUp& it) { it.copy(); }); });
   others.card = "";
   others.is_heading = true;
   rows.push_back(std::move(others));

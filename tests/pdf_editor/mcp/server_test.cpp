@@ -106,6 +106,12 @@ TEST_F(McpTest, HandsCallsOn) {
       say(R"({"jsonrpc":"2.0","method":"notifications/cancelled","params":{"requestId":6}})");
   EXPECT_EQ(rest.find("\"id\":6"), std::string::npos);
   EXPECT_THAT(rest, HasSubstr("Claude app_status"));
+
+  say(R"({"jsonrpc":"2.0","id":9,"method":"initialize","params":{"protocolVersion":"2025-06-18",)"
+      R"("clientInfo":{"name":"codex","title":""}}})");
+  EXPECT_THAT(say(R"({"jsonrpc":"2.0","id":10,"method":"tools/call",)"
+                  R"("params":{"name":"app_status"}})"),
+              HasSubstr("codex app_status"));
 }
 
 TEST_F(McpTest, ReadsWhileAChangeWaitsForTheUser) {

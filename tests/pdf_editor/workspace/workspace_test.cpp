@@ -509,6 +509,21 @@ TEST_F(WorkspaceTest, AFileThatIsOpenedIsNotHiddenByTheFocusView) {
   EXPECT_FALSE(desktop.window().has("focus-view"));
 }
 
+TEST_F(WorkspaceTest, TellsThatALinkStartsNoProgram) {
+  open({file("links.pdf",
+             pdf_editor::pdf::small_pdf({
+                 "<< /Type /Catalog /Pages 2 0 R >>",
+                 "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 400 300] >>",
+                 "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+                 "<< /Type /Annot /Subtype /Link /Rect [50 50 350 250] /A << /S /Launch /F (a) >> "
+                 ">>",
+             }))});
+  auto window = desktop.window();
+  desktop.wait_until([&] { return window.has("link-0"); });
+  window.click("link-0");
+  EXPECT_TRUE(notice().contains("was not opened")) << notice();
+}
+
 TEST_F(WorkspaceTest, OneTabForEachFile) {
   fs::path report = file("report.pdf"), other = file("other.pdf");
   fs::create_symlink(report, home_ / "link.pdf");

@@ -24,6 +24,17 @@ TEST(StampLayout, FollowsThePage) {
   EXPECT_EQ(watermark_group({.text = "x", .opacity = 0}, letter).opacity, 0.02f);
   EXPECT_EQ(watermark_group({.text = "x", .diagonal = false}, letter).texts[0].size, 400);
   EXPECT_TRUE(watermark_group({.text = "  "}, letter).texts.empty());
+  // A receipt, a banner and a label have all of the letters.
+  for (const auto& [width, height] : {std::pair(226.f, 800.f), {2000.f, 150.f}, {40.f, 300.f}})
+    for (bool diagonal : {true, false}) {
+      const auto group = watermark_group({.text = "DRAFT", .scale = 1, .diagonal = diagonal},
+                                         {.width = width, .height = height});
+      const StampText& mark = group.texts[0];
+      const float along = group.font.text_width("DRAFT", mark.size), up = 0.7f * mark.size;
+      const float c = std::cos(mark.angle), s = std::sin(mark.angle);
+      EXPECT_LT(along * c + up * s, width + 0.01f);
+      EXPECT_LT(along * s + up * c, height + 0.01f);
+    }
 
   HeaderFooter margin{.header_left = "{f}",
                       .footer_center = " Page {n} of {N} ",

@@ -639,7 +639,11 @@ TEST(Engine, ReadsVowelSignsOnTheirLetters) {
   const auto document = need(test_engine().open_bytes(pdf).wait());
   EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
               ::testing::StartsWith("كبَ كبَكَ"));
-  EXPECT_EQ(need(test_engine().find_text(document.document, {.text = "كبَكَ"}).wait()).size(), 1u);
+  for (const char* word : {"كبَ", "كبَكَ"}) {
+    const auto hits = need(test_engine().find_text(document.document, {.text = word}).wait());
+    ASSERT_FALSE(hits.empty()) << word;
+    EXPECT_EQ(hits[0].rects.size(), 1u) << word;
+  }
 }
 
 /// As Ghostscript writes them.

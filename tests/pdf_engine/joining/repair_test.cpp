@@ -28,6 +28,10 @@ TEST(RepairFile, KeepsThePagesThatCanBeRead) {
   EXPECT_FALSE(reader.was_repaired());
   EXPECT_EQ(pdf::page_entries(reader)->back().media_box[2], 20);
   EXPECT_FALSE(repair_file("file.pdf", pdf::SourceBytes::borrow("nothing")));
+
+  file.replace(file.find("/Count 3"), 8, "/Count 9");
+  EXPECT_EQ(repair_file("file.pdf", pdf::SourceBytes::own(file))->lost, 7u)
+      << "the missing kid was a node with pages";
 }
 
 TEST(RepairFile, TellsOfAPageThatEndsInItsMiddle) {

@@ -31,6 +31,12 @@ TEST_F(EditPage, CellsGoOnCuttingTheirTextsOff) {
   EXPECT_EQ(apply(ChangeText{key(), "house", {.new_text = "garden"}}), "");
 }
 
+TEST_F(EditPage, LettersThatReachOverTheirWidthsTouchNothingElse) {
+  // Nobody knows how far, as the font does not come with the file.
+  open("BT /F 90 Tf 20 200 Td (c/ 2) Tj ET");
+  EXPECT_EQ(apply(ChangeText{key(), "c/ 2", {.new_text = "a/ 2"}}), "");
+}
+
 TEST_F(EditPage, LinesAlongTheEdgeOfAClipStayAsThickAsTheyWere) {
   // The letters reach out of it by less than anybody sees.
   open("q 10 200 100 108.9 re W n BT /F 10 Tf 20 300 Td (house) Tj ET 10 308.9 m 110 308.9 l S Q");

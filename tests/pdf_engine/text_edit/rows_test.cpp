@@ -1329,6 +1329,15 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "295 116 295 c 120.4 295 124 298.6 124 303 c B 0 g BT /F 10 Tf 113.22 300 Td (5) Tj 0 -16 "
        "Td (5 and more of it) Tj 0 -12 Td (another text) Tj 0 -12 Td (5 and) Tj ET",
        "5", Alignment::Center},
+      {"below a circle in the key of a chart, above a line that begins where it does",
+       "124 303 m 124 307.4 120.4 311 116 311 c 111.6 311 108 307.4 108 303 c 108 298.6 111.6 295 "
+       "116 295 c 120.4 295 124 298.6 124 303 c f BT /F 10 Tf 113.22 284 Td (5) Tj 0 -40 Td (5 and "
+       "more of it) Tj ET",
+       "5", Alignment::Center},
+      {"the title of a key in the middle of its box, above the first colour",
+       "40 250 54.24 70 re S 1 0 0 rg 56 283 12 12 re f 0 0 1 rg 56 270 12 12 re f 0 g BT /F 10 Tf "
+       "56 300 Td (hope) Tj 16 -14 Td (one) Tj 0 -13 Td (two) Tj ET",
+       "hope", Alignment::Left},
       {"two names in the middle, of which the first begins with a letter and a stop",
        "BT /F 10 Tf 103.875 300 Td (W. D. Smith, Garden) Tj 7.505 -12 Td (R. House, Clocks) Tj ET",
        "W. D. Smith, Garden\nR. House, Clocks", Alignment::Center},

@@ -491,6 +491,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "It was a bright cold day in April, and the clocks were striking thirteen on this day, as "
        "on all the other days.\nNobody went out of the old house to look for them, nor for any "
        "other thing."},
+      {"full lines that begin with a name by accident",
+       "BT /F 10 Tf 12 TL 1.729 Tw 20 300 Td (Peter: It was a bright cold day in) Tj T* 1.2 Tw "
+       "(April: the clocks were striking one) Tj T* 0 Tw (in the morning of that day.) Tj ET",
+       "Peter: It was a bright cold day in April: the clocks were striking one in the morning of "
+       "that day."},
       {"sentences that fill their lines",
        "BT /F 10 Tf 12 TL 20 300 Td (The old dog saw the cat on a bright day here.) Tj T* (The "
        "old cat saw the dog on a bright day here.) Tj T* (Nobody came.) Tj ET",

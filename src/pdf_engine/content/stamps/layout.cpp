@@ -16,6 +16,8 @@ using pdf::fonts::AppearanceFont;
 
 namespace {
 
+constexpr float kLetterHeight = 0.7f;  ///< of capitals, for a size of 1
+
 void replace_all(std::string& text, std::string_view placeholder, const std::string& value) {
   for (size_t at = text.find(placeholder); at != text.npos; at = text.find(placeholder, at)) {
     text.replace(at, placeholder.size(), value);
@@ -54,9 +56,15 @@ StampGroup watermark_group(const Watermark& settings, const PagePlace& page) {
       settings.diagonal ? std::hypot(page.width, page.height) * 0.82f * span : page.width * span;
   float angle = settings.diagonal ? std::atan(page.height / page.width) : 0;
   float width = std::max(group.font.line_width(text, 1), 0.01f);
-  float size = std::clamp(length / width, 6.f, 400.f);
+  float c = std::cos(angle), s = std::sin(angle);
+  float size = length / width;
+  // On a receipt or a banner the letters themselves are higher than the page has room for.
+  if (std::max(page.width, page.height) > 2 * std::min(page.width, page.height))
+    size = std::min({size, 0.95f * page.width / (width * c + kLetterHeight * s),
+                     0.95f * page.height / (width * s + kLetterHeight * c)});
+  size = std::clamp(size, 6.f, 400.f);
   // The middle of the letters lies on the middle of the page.
-  float back = -width * size / 2, down = -0.35f * size, c = std::cos(angle), s = std::sin(angle);
+  float back = -width * size / 2, down = -kLetterHeight / 2 * size;
   marks::Point start{page.width / 2 + back * c - down * s, page.height / 2 + down * c + back * s};
   group.texts.push_back({text, "Watermark", start, size, angle});
   return group;
