@@ -183,27 +183,6 @@ std::vector<size_t>::const_iterator first_of_dots(const pdf::Rect& rule, const P
   return std::find_if_not(std::reverse_iterator(end), line.glyphs.rend(), is_dot).base();
 }
 
-/// The word of which `part` is at least the half, if that is no whole one.
-std::set<size_t> word_around(const std::set<size_t>& part, const PageText& page, const Line& line) {
-  std::set<size_t> word;
-  bool has_part = false;
-  for (size_t i = 0; i < line.glyphs.size(); ++i) {
-    const size_t glyph = line.glyphs[i];
-    const bool is_parted =
-        page.glyphs[glyph].is_blank() ||
-        (i > 0 && left_of(page, line, glyph) - right_of(page, line, line.glyphs[i - 1]) >
-                      word_gap * line.size);
-    if (is_parted && has_part) break;
-    if (is_parted) word.clear();
-    if (!page.glyphs[glyph].is_blank()) word.insert(glyph);
-    has_part |= part.contains(glyph);
-  }
-  return std::ranges::includes(word, part) && word.size() > part.size() &&
-                 2 * part.size() >= word.size()
-             ? word
-             : std::set<size_t>();
-}
-
 /// The part of a line that a box lies on, if it lies on this line and no other.
 std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
                                 bool is_link) {
@@ -256,7 +235,6 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
   const double far = 0.6 * size;
   if (is_link && found.before > far) found.left = box.left, found.before = 0;
   if (is_link && found.after > far) found.right = box.right, found.after = 0;
-  if (is_link) found.word = word_around(found.letters, page, line);
   // Above letters only what is as wide as they are, such as the line of a root.
   const double reach = std::max(std::abs(found.before), std::abs(found.after));
   if (!is_link && middle > 0.55 * size &&
@@ -642,17 +620,6 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
                         row.base + attached.bottom,
                         std::max(right + attached.after, attached.right), row.base + attached.top});
   }
-  // What took the place of a whole word has the link that most of that had.
-  const auto is_new = [&](const Word& word) {
-    return std::ranges::all_of(word.letters, [&](const Letter& it) {
-      return it.glyph == nothing && attached.word.contains(it.anchor);
-    });
-  };
-  if (attached.kind == Attached::Kind::Link && !attached.word.empty())
-    for (const Row& row : rows)
-      if (const auto word = std::ranges::find_if(row.words, is_new); word != row.words.end())
-        return {{word->left - attached.before, row.base + attached.bottom,
-                 word->left + word->width + attached.after, row.base + attached.top}};
   // "EV_CLEAR" becomes "E_CLEAR": it goes from one word to the other, wherever they are now.
   const auto is_rest = [&](const Word& word) {
     return std::ranges::any_of(word.letters, [&](const Letter& it) {

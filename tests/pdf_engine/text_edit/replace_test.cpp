@@ -116,11 +116,6 @@ TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
                        "See Smith, 2010.", "Nobody knows that yet")
                 .width,
             0);
-  // A new word has the link that most of the old one had.
-  EXPECT_GT(link_after("BT /F 10 Tf 20 300 Td (See myClocks now) Tj ET", "53 298 82 308",
-                       "myClocks", "gardens")
-                .width,
-            30);
 }
 
 TEST_F(Replace, FindsWordsHoweverTheyWereWritten) {
