@@ -142,6 +142,17 @@ bool ends_inside_korean(const std::vector<Line>& lines, std::u32string_view line
          }));
 }
 
+/// Digits typed between a letter and its index, as in "x₂", belong to the index. `head` and `tail`
+/// are how much of the change's text was there before.
+bool begins_number(std::u32string_view text, const Change& change, size_t head, size_t tail) {
+  const auto is_digit = [](char32_t c) { return c >= U'0' && c <= U'9'; };
+  const std::u32string_view typed =
+      std::u32string_view(change.text).substr(head, change.text.size() - head - tail);
+  const size_t next = change.start + head;
+  return tail > 0 && !typed.empty() && std::ranges::all_of(typed, is_digit) &&
+         is_digit(text[next]) && !is_digit(text[next - 1]);
+}
+
 /// "4.2" or "A.1" in front of a heading.
 bool is_section(std::u32string_view word) {
   if (!word.empty() && word[0] >= U'A' && word[0] <= U'Z') word.remove_prefix(1);
@@ -714,7 +725,7 @@ void RowBuilder::keep_other_looks(Change& change) const {
       core = body_letter(core - 1);
     else if (item != nothing)  // letters typed right behind the bullet look like the item
       return change.text.erase(0, head), change.start = change.end, void(change.like = item);
-    else if (head > 0)
+    else if (head > 0 && !begins_number(text_.text, change, head, tail))
       core = letter_before(core - 1);
     else if (tail == length && stands_for_itself(change.start))
       return change.text.resize(change.text.size() - tail), void(change.end = change.start);

@@ -189,6 +189,13 @@ TEST_F(EditPage, NewWordsBehindAnIndexAreAsLargeAsItsLetter) {
       need(texts->set({.new_text = "The names2,s are more"})).rows.at(0).drawn.at(9).size, 10);
 }
 
+TEST_F(EditPage, DigitsTypedInFrontOfAnIndexBelongToIt) {
+  open("BT /F 10 Tf 20 300 Td (y = x) Tj /F 7 Tf -2 Ts (2) Tj ET");
+  const auto set = texts->set({.new_text = "y = x42"});
+  ASSERT_TRUE(set.has_value());
+  EXPECT_FLOAT_EQ(set->rows.at(0).drawn.at(3).size, 7);
+}
+
 TEST_F(EditPage, NewLettersBehindTheBracketOfALinkHaveItsColour) {
   open("BT /F 10 Tf 0 0 1 rg 20 300 Td (The home \\(link) Tj 0 g (\\) {) Tj ET");
   for (const std::string after : {"The home (link)s {", "The home (link) so"}) {

@@ -1044,6 +1044,13 @@ TEST_F(EditPage, NewRowsBeginAndEndAsThoseOfTheirNeighbours) {
                                        "striking by the water all"}));
 }
 
+TEST_F(EditPage, ADateIsNoItem) {
+  open("BT /F 10 Tf 180 300 Td (12. Oktober 2022) Tj ET");
+  const auto all = rows({.new_text = "12. Oktober 2022 and the days behind it"});
+  ASSERT_EQ(all.size(), 2u);
+  EXPECT_TRUE(all[1].starts_with("180 ")) << all[1];
+}
+
 TEST_F(EditPage, LongerItemsGoOnBelowTheirFirstWord) {
   open(
       "BT /F 10 Tf 20 300 Td (\\225) Tj 10 0 Td (An item of a list that is nearly as long as a "

@@ -1051,6 +1051,13 @@ TEST_F(EditPage, LinesThatTheirWriterEndedStayApart) {
   EXPECT_TRUE(begins("Gardenware"));
 }
 
+TEST_F(EditPage, TitlesWithSpreadLettersAreWords) {
+  open(
+      "BT /F 10 Tf 20 300 Td [(T) -160 (H) -160 (E) -440 (G) -160 (A) -160 (R) -160 (D) -160 (E) "
+      "-160 (N) -160 (S)] TJ ET");
+  EXPECT_EQ(texts->texts().at(0).text, "THE GARDENS");
+}
+
 TEST_F(EditPage, EntriesAndRemarksEndWithTheirLines) {
   const struct {
     std::string_view what, first, second;
