@@ -194,7 +194,7 @@ Element SignTool::render(Window&) {
   auto panel = column().gap(20).align_items(Align::Stretch);
   add_list(panel);
   panel.child(ui::panel::note(tr("sign.introduction")));
-  if (!document()->path() || document()->is_unsaved())
+  if (must_save())
     panel.child(column()
                     .gap(8)
                     .align_items(Align::Stretch)

@@ -207,9 +207,16 @@ Task<void> SignTool::remove_password(std::string user, std::string address) {
 
 // --- Signing -------------------------------------------------------------------------------------
 
+/// The file is signed as it is. A damaged one would stay unreadable for others, and lose its
+/// signature with the next change; one that has signatures would lose those by saving.
+bool SignTool::must_save() const {
+  const bool is_damaged = document()->state().was_repaired && !document()->is_signed();
+  return !document()->path() || document()->is_unsaved() || is_damaged;
+}
+
 bool SignTool::can_apply() const {
-  return !is_signing_ && document()->path() && !document()->is_unsaved() && keys_->is_ready() &&
-         (!visible_ || place()) && (!timestamp_ || has_usable_server());
+  return !is_signing_ && !must_save() && keys_->is_ready() && (!visible_ || place()) &&
+         (!timestamp_ || has_usable_server());
 }
 
 void SignTool::apply(Window&) {

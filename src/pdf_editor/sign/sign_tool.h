@@ -60,6 +60,7 @@ class SignTool : public tool::Tool {
   SignRequest request() const;
   void fail(SharedString why);
 
+  bool must_save() const;
   void save_first();
 
   // How it looks (sign_panel.cpp)
