@@ -852,6 +852,12 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_EQ(apply(ChangeText{key(), whole, {.new_text = "My" + whole.substr(4)}}), "");
   EXPECT_NEAR(texts->model().page.clips.at(0).box.right, 60, 0.5);
 
+  // Its edge stays straight where a letter reaches over it by a hair: that of a shape is drawn less
+  // sharply, and cuts into the lines around.
+  open("q 10 297.9 200 30 re W n BT /F 10 Tf 20 300 Td (Look here) Tj ET Q");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Look up here"}}), "");
+  EXPECT_TRUE(texts->model().page.clips.at(0).is_box);
+
   // Dotted, dot by dot.
   std::string dots;
   for (int x = 45; x < 67; x += 2) dots += fmt::format("{} 298 1 1 re f ", x);
