@@ -190,15 +190,12 @@ class Writer {
   /// A clip around nearly all of the page hides nothing beside it, nor does one that becomes longer
   /// by a piece of its own height, or larger by a hair.
   bool opens_margin_only(const Clip& clip, const std::vector<pdf::Rect>& areas) const {
-    constexpr double most_of_page = 0.6, exact = 0.1, hair = 0.5;
+    constexpr double most_of_page = 0.6, exact = 0.1;
     const pdf::Rect& box = clip.box;
     if (box.width() > most_of_page * page_.area.width() &&
         box.height() > most_of_page * page_.area.height())
       return true;
-    if (std::ranges::all_of(areas, [&](const pdf::Rect& area) {
-          return area.left > box.left - hair && area.right < box.right + hair &&
-                 area.bottom > box.bottom - hair && area.top < box.top + hair;
-        }))
+    if (std::ranges::all_of(areas, [&](const pdf::Rect& area) { return is_inside(area, box); }))
       return true;
     return std::ranges::all_of(areas, [&](const pdf::Rect& area) {
       return std::abs(area.bottom - box.bottom) < exact && std::abs(area.top - box.top) < exact;
