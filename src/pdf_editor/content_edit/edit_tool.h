@@ -103,6 +103,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   void reopen(framework::Entity<TextEditor> editor, framework::Window& window);
   enum class Then : uint8_t { Close, Leave, GoOn };
   Task<bool> apply_text(Then then = Then::Close, bool is_saved = false);
+  Task<std::optional<engine::EngineError>> write(engine::DocumentEdit edit);
   Task<void> go_on(framework::Entity<TextEditor> applied, std::string written);
   void focus_pages(const TextEditor& ended);
 

@@ -74,6 +74,8 @@ class TextOnPage {
   };
   Warnings warnings() const { return {overlaps_, !unlike_.empty()}; }
   SharedString warning() const;
+  /// Only the page could tell that the text, as it is now, runs into something.
+  void found_no_room() { overlaps_ = true, covers_text_below_ = false; }
   /// Letters of Hebrew or Arabic, which cannot be written yet.
   bool brings_leftwards(std::string_view text) const;
   float first_baseline();
