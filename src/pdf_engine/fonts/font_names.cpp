@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 
 #include "foundation/lower_case.h"
 #include "foundation/utf8.h"
@@ -103,6 +104,12 @@ std::string display_family_name(std::string_view name) {
   for (const auto& [cut, whole] : std::initializer_list<std::pair<std::string_view, const char*>>{
            {"Deja Vu", "DejaVu"}, {"Open Symbol", "OpenSymbol"}})
     if (spaced.starts_with(cut)) spaced.replace(0, cut.size(), whole);
+  // "NotoSerifCJKjp" is known as "Noto Serif CJK JP".
+  if (const size_t at = spaced.rfind("CJ K"); at != spaced.npos) {
+    spaced.replace(at, 4, "CJK ");
+    for (char& c : spaced | std::views::drop(at))
+      if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
+  }
   return spaced;
 }
 

@@ -37,6 +37,7 @@ TEST(FontNames, OfOneFamilyAgree) {
         Case{"BookAntiqua", "bookantiqua", "Book Antiqua"}, Case{"PDFSans", "pdfsans", "PDF Sans"},
         Case{"ÉcoleNormale", "colenormale", "École Normale"}, Case{"Bold", "", "Bold"},
         Case{"DejaVuSans-Bold", "dejavusans", "DejaVu Sans"},
+        Case{"NotoSerifCJKjp-Bold", "notoserifcjkjp", "Noto Serif CJK JP"},
         Case{"BookAntiqua-Bold-Identity-H", "bookantiqua", "Book Antiqua"}, Case{"", "", ""}}) {
     EXPECT_EQ(family_key("ABCDEF+" + std::string(each.name)), each.key) << each.name;
     EXPECT_EQ(display_family_name(each.name), each.shown) << each.name;
