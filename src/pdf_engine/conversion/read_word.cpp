@@ -90,6 +90,7 @@ class WordReader {
     std::string code, link;
     bool has_result = false;
     bool is_number = false;  ///< the program puts in what is true here
+    bool is_contents = false;
   };
 
   /// What a part of the package refers to.
@@ -301,6 +302,7 @@ class WordReader {
       code = code.substr(0, code.find('"'));
       if (is_link_target(code)) field.link = code;
     }
+    field.is_contents = name == "TOC";
     field.is_number = in_frame_ && (name == "PAGE" || name == "NUMPAGES");
     if (field.is_number)
       push_run(filling.paragraph, std::string(1, name == "PAGE" ? page_number : page_count));
@@ -330,8 +332,10 @@ class WordReader {
                              .over(styles_.run_properties(child_value(properties, "rStyle"), {}))
                              .over(base);
     if (run.hidden.value_or(false)) return;
+    // A table of contents consists of links, and Word shows them without their lines.
+    const bool is_contents = std::ranges::any_of(fields_, &Field::is_contents);
     const RunStyle style{run.bold.value_or(false), run.italic.value_or(false),
-                         run.underline.value_or(false), run.strike.value_or(false),
+                         run.underline.value_or(false) && !is_contents, run.strike.value_or(false),
                          run.mono.value_or(false)};
     filling.size = run.size.value_or(11);
     auto add = [&](std::string text) {

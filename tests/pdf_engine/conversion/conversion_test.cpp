@@ -117,8 +117,9 @@ TEST(Conversion, ReadsSignsAndFormulas) {
 TEST(Conversion, ReadsWhatWordKeepsBesideTheText) {
   const auto document = read_word(engine::read_file(test_file("notes.docx")));
   ASSERT_TRUE(document);
-  EXPECT_EQ(outline(document->blocks), "See¹ the page😊 [cell] === ¹ a note");
+  EXPECT_EQ(outline(document->blocks), "See¹ the page😊 [cell] Title 1 === ¹ a note");
   EXPECT_EQ(std::get<Paragraph>(document->blocks[0]).runs[1].link, "https://example.org");
+  EXPECT_FALSE(std::get<Paragraph>(document->blocks[2]).runs[0].style.underline) << "contents";
   EXPECT_EQ(outline(document->frame.footer), std::string("Page ") + page_number);
 }
 
