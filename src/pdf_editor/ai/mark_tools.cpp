@@ -132,6 +132,22 @@ Task<Checked<void>> may_redact(RunPtr run, DocumentPtr document, engine::SearchQ
   co_return co_await still_there(document, query, found);
 }
 
+/// In English, as all that assistants read.
+std::string tell_left(const std::set<redact::PlaceLeft>& places) {
+  using enum redact::PlaceLeft;
+  constexpr std::pair<redact::PlaceLeft, std::string_view> names[] = {
+      {Bookmarks, "bookmarks"},
+      {Properties, "document properties"},
+      {Scripts, "scripts"},
+      {Attachments, "attachments"},
+      {FormFields, "form fields"}};
+  std::string list;
+  for (const auto& [place, name] : names)
+    if (places.contains(place)) (list += list.empty() ? "" : ", ") += name;
+  if (list.empty()) return list;
+  return fmt::format(" The same words may also stand in: {}. These stay as they are.", list);
+}
+
 }  // namespace
 
 Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
@@ -169,11 +185,9 @@ Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
                     : tr("ai.place_comment", {{"page", it.position + 1}, {"context", it.text}}));
   if (!scans.empty()) request.notes.push_back(tr_count("redact.no_text_pages", scans.size()));
   std::string left;
-  if (auto places = co_await redact::places_left(document->engine(), document->engine_id(), edit))
-    left = redact::describe(*places);
-  if (!left.empty()) {
-    request.notes.push_back(left);
-    left.insert(0, 1, ' ');
+  if (auto places = co_await redact::places_left(document->engine(), document->engine_id(), edit)) {
+    left = tell_left(*places);
+    if (!left.empty()) request.notes.push_back(redact::describe(*places));
   }
   co_return co_await change(
       run, document, std::move(request), std::move(edit),
