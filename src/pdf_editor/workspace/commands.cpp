@@ -141,9 +141,7 @@ Container Workspace::with_commands(Container root, const Window& window) {
               close_tab(active_);
             else if (window_may_close())
               window.remove();
-          }))
-      .on_action<pdf::ToggleSidebar>(
-          listener([this](const pdf::ToggleSidebar&, Window& window) { toggle_sidebar(window); }));
+          }));
   if (!recent_->files().empty())
     root.on_action<pdf::ClearRecent>(
         listener([this] { recent_.update([](RecentFiles& it) { it.clear(); }); }));

@@ -53,9 +53,8 @@ Element drop_hint() {
 }  // namespace
 
 void Workspace::toggle_sidebar(Window& window) {
-  const Tab* tab = active_tab();
-  if (tab && tab->host->tool()) return;
-  if (tab && sidebar_open_ && tab->sidebar->has_keys(window)) window.focus(tab->viewer->focus());
+  if (const Tab* tab = active_tab(); sidebar_open_ && tab && tab->sidebar->has_keys(window))
+    window.focus(tab->viewer->focus());
   sidebar_open_ = !sidebar_open_;
   sidebar_gave_way_ = false;
   notify();

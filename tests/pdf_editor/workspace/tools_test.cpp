@@ -114,6 +114,21 @@ TEST_F(ToolsTest, WhatWasTypedIsNeverLost) {
   EXPECT_TRUE(window.has("tool-panel"));
 }
 
+TEST_F(ToolsTest, WhatAToolCoversStaysAsItWas) {
+  open({file("report.pdf")});
+  auto window = desktop.window();
+  ASSERT_TRUE(window.has("tool-panel"));
+  start();
+  window.update([](Window& it) {
+    it.dispatch(::pdf::ToggleToolPanel{});
+    it.dispatch(::pdf::ToggleSidebar{});
+  });
+  press("escape");
+  EXPECT_FALSE(tool());
+  EXPECT_TRUE(window.has("tool-panel"));
+  EXPECT_TRUE(window.has("sidebar"));
+}
+
 TEST_F(ToolsTest, OpensItsResultOnceItIsClosed) {
   open({file("report.pdf")});
   start();
