@@ -11,6 +11,9 @@ class PageOrganizer : public tool::Tool {
   explicit PageOrganizer(const tool::ToolContext& context);
 
   framework::Entity<framework::View> instead_of_pages() const override { return grid_; }
+  void show_page(size_t page) override {
+    grid_.update([&](PageGrid& it) { it.choose(page); });
+  }
   std::optional<engine::PageIds> command_pages() const override {
     return grid_->selection().in_order();
   }

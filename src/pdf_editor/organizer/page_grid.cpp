@@ -121,6 +121,13 @@ void PageGrid::choose_all() {
   notify();
 }
 
+void PageGrid::choose(size_t page) {
+  const auto& pages = *document()->pages();
+  if (page >= pages.size()) return;
+  selection_.choose_only(pages[page].key.id);
+  show_cursor();
+}
+
 void PageGrid::move_cursor(int64_t step, bool extend) {
   selection_.move_cursor(step, extend);
   show_cursor();
@@ -188,7 +195,7 @@ Element PageGrid::render(Window& window) {
           .id("page-organizer")
           .fill()
           .background(ui::palette().surface_deep)
-          .track_focus(focus_)
+          .track_focus(focus())
           .role(Role::List)
           .label(tr("organizer.title"))
           .on_layout([self = weak(this)](const Bounds& bounds, Window& it) {
@@ -251,7 +258,7 @@ Element PageGrid::cell(size_t page, const ImagePtr& image, bool ends_row, Window
   around.border_color(is_chosen ? colors.primary_text : transparent());
   if (is_chosen && !is_dragged) around.background(colors.primary_tint);
   const bool has_cursor = selection_.cursor() == page && window.last_input_was_keyboard() &&
-                          window.contains_focus(focus_);
+                          window.contains_focus(focus());
   if (has_cursor) around.shadow(ui_component::button::focus_ring());
   if (!is_chosen) around.group_hover("page", style().background(colors.control_hover_background));
 
@@ -285,7 +292,7 @@ Element PageGrid::cell(size_t page, const ImagePtr& image, bool ends_row, Window
           .child(row().height(largest_page.height + 2 * frame).no_shrink().center().child(around))
           .child(number)
           .on_press(listener([this, id](const PressEvent& event, Window& it) {
-            it.focus(focus_);
+            it.focus(focus());
             selection_.press(id, event.modifiers);
             notify();
           }))
@@ -310,7 +317,7 @@ Element PageGrid::cell(size_t page, const ImagePtr& image, bool ends_row, Window
                 drag_over_cell(page, event.position, bounds);
               }));
   cell.on_press(PointerButton::Right, listener([this, id](const PressEvent&, Window& it) {
-                  it.focus(focus_);
+                  it.focus(focus());
                   selection_.press(id, {});
                   notify();
                 }));

@@ -20,8 +20,10 @@ class PageGrid : public framework::View {
   ~PageGrid() override;
 
   const PageSelection& selection() const { return selection_; }
-  const framework::FocusHandle& focus() const { return focus_; }
+  /// That of the viewer, whose place it takes: who gives the keys back to the pages means these.
+  const framework::FocusHandle& focus() const { return viewer_->focus(); }
   void choose_all();
+  void choose(size_t page);
   bool covers(framework::Point point) const { return scroll_.viewport().contains(point); }
 
   framework::Element render(framework::Window& window) override;
@@ -48,7 +50,6 @@ class PageGrid : public framework::View {
   framework::Entity<viewer::PdfViewer> viewer_;
   framework::Entity<viewer::images::PageImages> images_;
   PageSelection selection_;
-  framework::FocusHandle focus_ = framework::FocusHandle::create();
   framework::ScrollHandle scroll_;
   ui_base::auto_scroll::AutoScroll auto_scroll_;
   ui_component::menu::RowMenus menus_;

@@ -36,6 +36,8 @@ class Tool : public viewer::PageLayer {
 
   /// Shown in place of the pages, as Manage pages does; it must not change while the tool is open.
   virtual framework::Entity<framework::View> instead_of_pages() const { return {}; }
+  /// There, as somebody asks for it by its number or turns pages.
+  virtual void show_page(size_t) {}
   /// What is about to be lost with the tool; empty: nothing that anybody would miss.
   virtual Question before_closing() const { return {}; }
   /// Said after files are made of the document, which don't have what was prepared: in an open tool

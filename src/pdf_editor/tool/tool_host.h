@@ -19,6 +19,7 @@ class ToolHost : public framework::Model {
 
   const framework::Entity<Tool>& tool() const { return tool_; }  ///< empty if none is open
   const ToolType* type() const { return type_; }                 ///< of the open tool
+  bool covers_pages() const { return tool_ && tool_->instead_of_pages(); }
   const std::vector<LayerPtr>& layers() const { return layers_; }
   /// The layer of this type; empty if there is none.
   template <class L>

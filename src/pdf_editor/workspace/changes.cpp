@@ -110,8 +110,7 @@ Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
 
   const Tab* tab = find_tab(document.id());
   const bool has_gone_on = document->pages() != table;
-  if (!tab || has_gone_on || (tab->host->tool() && tab->host->tool()->instead_of_pages()))
-    co_return;
+  if (!tab || has_gone_on || tab->host->covers_pages()) co_return;
   const auto is_in_sight = [&](size_t page) {
     const Bounds view = tab->viewer->view_bounds();
     if (place) return view.intersects(tab->viewer->window_bounds(page, *place));

@@ -195,7 +195,8 @@ Element Workspace::render(Window& window) {
                            .sidebar_open = sidebar_open_,
                            .tools_open = shows_tool_panel(),
                            .assistant_open = assistant_open_,
-                           .tool = tab->host->type()}
+                           .tool = tab->host->type(),
+                           .shows_pages = !tab->host->covers_pages()}
                  : Toolbar{});
   if (tabs_.size() > 1) root.child(tab_strip());
   auto content = row().relative().flex().min_height(0).width(full()).align_items(Align::Stretch);

@@ -10,13 +10,20 @@ using ui_base::input::InputBaseState;
 using ui_base::input::InputEvent;
 using ui_base::input::InputMode;
 
+void Workspace::show_page(const Tab& tab, size_t page) {
+  if (tab.host->covers_pages())
+    tab.host->tool().update([&](tool::Tool& it) { it.show_page(page); });
+  else
+    tab.viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(page); });
+}
+
 void Workspace::turn_page(const Tab& tab, int by) {
   const auto last = static_cast<int64_t>(tab.document->page_count()) - 1;
   if (last < 0) return;
   // At either end, the page that is read comes back to its top.
   const auto target =
       std::clamp<int64_t>(static_cast<int64_t>(tab.viewer->current_page()) + by, 0, last);
-  tab.viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(static_cast<size_t>(target)); });
+  show_page(tab, static_cast<size_t>(target));
 }
 
 void Workspace::ask_for_page(Window& window) {
@@ -49,9 +56,7 @@ void Workspace::end_page_entry(InputEvent::Kind event) {
   size_t page = 0;
   std::from_chars(text.data(), text.data() + text.size(), page);
   if (event == Kind::Enter && page > 0)
-    tab->viewer.update([&](viewer::PdfViewer& it) {
-      it.scroll_to_page(std::min(page, tab->document->page_count()) - 1);
-    });
+    show_page(*tab, std::min(page, tab->document->page_count()) - 1);
   window().update([&](Window& it) { it.focus(tab->viewer->focus()); });
 }
 

@@ -32,12 +32,12 @@ void Workspace::with_tool_commands(Container& root) {
                [this, type](const AnyAction&, Window& window) { start_tool(*type, window); })});
     }
   if (!tab) return;
-  root.on_action<assistant::TogglePanel>(listener(
-      [this](const assistant::TogglePanel&, Window& window) { toggle_assistant(window); }));
   if (tab->host->tool()) {
     root.on_action<::pdf::CloseTool>(
         listener([this, host = tab->host] { spawn(close_tool(host)).detach(); }));
   } else {
+    root.on_action<assistant::TogglePanel>(listener(
+        [this](const assistant::TogglePanel&, Window& window) { toggle_assistant(window); }));
     root.on_action<::pdf::ToggleToolPanel>(listener([this] { toggle_tool_panel(); }));
     root.on_action<::pdf::ToggleSidebar>(
         listener([this](const ::pdf::ToggleSidebar&, Window& window) { toggle_sidebar(window); }));

@@ -236,26 +236,32 @@ Element Toolbar::render(Window& window) const {
   sidebar.disabled = tool != nullptr;
   sidebar.is_toggle = true;
   bar.leading = {row().margin_left(2 * kGap).child(sidebar), separator()};
+  auto for_pages = [&](IconButton it) {
+    it.disabled = !shows_pages;
+    return it;
+  };
+  if (fit.zoom_buttons)
+    bar.leading.push_back(for_pages(
+        button("zoom-out", "icons/zoom-out.svg", tr("toolbar.zoom_out"), pdf::ZoomOut{})));
+  if (fit.zoom_menu) bar.leading.push_back(zoom_menu(viewer, shows_pages));
   if (fit.zoom_buttons)
     bar.leading.push_back(
-        button("zoom-out", "icons/zoom-out.svg", tr("toolbar.zoom_out"), pdf::ZoomOut{}));
-  if (fit.zoom_menu) bar.leading.push_back(zoom_menu(viewer));
-  if (fit.zoom_buttons)
-    bar.leading.push_back(
-        button("zoom-in", "icons/zoom-in.svg", tr("toolbar.zoom_in"), pdf::ZoomIn{}));
+        for_pages(button("zoom-in", "icons/zoom-in.svg", tr("toolbar.zoom_in"), pdf::ZoomIn{})));
 
   auto add = [&](IconButton it, bool is_on = false) {
     it.selected = is_on;
     bar.trailing.push_back({std::move(it)});
   };
   /// Buttons of features: each stands here once its tool does.
-  auto add_tool = [&](SharedString id, std::string_view name, bool is_on = false) {
+  auto add_tool = [&](SharedString id, std::string_view name, bool is_on = false,
+                      bool is_available = true) {
     const tool::ToolType* type = find_tool(name);
     if (!type) return;
     const bool is_open = type == tool;
-    add(button(std::move(id), type->icon, type->name(),
-               is_open ? pdf::CloseTool{} : type->command()),
-        is_open || is_on);
+    IconButton it = button(std::move(id), type->icon, type->name(),
+                           is_open ? pdf::CloseTool{} : type->command());
+    it.disabled = !is_available;
+    add(std::move(it), is_open || is_on);
   };
   if (fit.undo_redo) {
     IconButton undo = button("undo", "icons/undo-2.svg", tr("menu.undo"), pdf::Undo{});
@@ -266,7 +272,8 @@ Element Toolbar::render(Window& window) const {
   }
   if (fit.manage_pages_button) add_tool("manage-pages", "organizer::organizer");
   if (fit.find_button) {
-    IconButton search = button("find", "icons/search.svg", tr("toolbar.find"), pdf::Find{});
+    IconButton search =
+        for_pages(button("find", "icons/search.svg", tr("toolbar.find"), pdf::Find{}));
     const bool is_open = find_bar->is_shown();
     if (is_open)
       search.on_click = [bar = find_bar](const ClickEvent&, Window& window) {
@@ -286,7 +293,7 @@ Element Toolbar::render(Window& window) const {
     add_tool("send-by-email", "pdf::SendByEmail");
   }
   if (fit.panel_buttons) {
-    add_tool("toggle-assistant", "pdf::ToggleAssistant", assistant_open);
+    add_tool("toggle-assistant", "pdf::ToggleAssistant", assistant_open && !tool, !tool);
     IconButton tools = button("toggle-tool-panel", "icons/panel-right.svg",
                               tr("toolbar.tool_panel"), pdf::ToggleToolPanel{});
     tools.is_toggle = true;

@@ -20,6 +20,7 @@ struct Toolbar {
   bool can_undo = false, can_redo = false;
   bool sidebar_open = false, tools_open = false, assistant_open = false;
   const tool::ToolType* tool = nullptr;  ///< the open one: the side panels make room for it
+  bool shows_pages = true;               ///< to be zoomed and searched; a tool may stand there
 
   framework::Element render(framework::Window& window) const;
 };

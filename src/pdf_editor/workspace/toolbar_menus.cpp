@@ -10,6 +10,7 @@
 #include "shell/identity.h"
 #include "shell/update/updates.h"
 #include "ui/icon_button.h"
+#include "ui/palette.h"
 #include "ui_component/button.h"
 #include "ui_component/menu/dropdown_menu.h"
 #include "ui_component/theme/theme.h"
@@ -57,11 +58,12 @@ void fill_zoom_menu(const WeakEntity<PdfViewer>& viewer, PopupMenu& menu) {
 
 }  // namespace
 
-Element zoom_menu(const Entity<PdfViewer>& viewer) {
+Element zoom_menu(const Entity<PdfViewer>& viewer, bool is_available) {
   return DropdownMenu{
       .id = "zoom-menu",
       .trigger =
-          [zoom = percent_text(viewer->zoom())](const DropdownMenu::Trigger& trigger) {
+          [zoom = percent_text(viewer->zoom()),
+           is_available](const DropdownMenu::Trigger& trigger) {
             const auto& theme = ui_component::theme::Theme::global();
             auto button = row()
                               .id("zoom-level")
@@ -73,11 +75,15 @@ Element zoom_menu(const Entity<PdfViewer>& viewer) {
                               .label(tr("toolbar.zoom_level"))
                               .value_text(zoom)
                               .expanded(trigger.is_open)
-                              .focusable()
-                              .focused(style().shadow(ui_component::button::focus_ring()))
-                              .hover(style().background(theme.hover()))
-                              .on_click(trigger.on_click)
+                              .disabled(!is_available)
                               .child(zoom);
+            if (is_available)
+              button.focusable()
+                  .focused(style().shadow(ui_component::button::focus_ring()))
+                  .hover(style().background(theme.hover()))
+                  .on_click(trigger.on_click);
+            else
+              button.text_color(ui::palette().text_disabled);
             if (trigger.is_open)
               button.background(theme.pressed());
             else

@@ -6,7 +6,7 @@ namespace pdf_editor::workspace {
 
 inline constexpr float zoom_menu_width = 60;
 /// The present zoom, with all others behind it.
-framework::Element zoom_menu(const framework::Entity<viewer::PdfViewer>& viewer);
+framework::Element zoom_menu(const framework::Entity<viewer::PdfViewer>& viewer, bool is_available);
 
 /// What found no room in the toolbar, and what is needed less often.
 framework::Element more_menu(const ToolbarFit& fit);

@@ -185,6 +185,7 @@ class Workspace : public tool::OpenDocuments {
   void insert_blank_page(const Tab& tab);
   /// Moves the pages that commands work on one place up or down; none if they are there already.
   static std::optional<content::MovePages> moved_pages(const Tab& tab, bool down);
+  static void show_page(const Tab& tab, size_t page);
   void turn_page(const Tab& tab, int by);
   /// The page indicator becomes a field for the page's number.
   void ask_for_page(framework::Window& window);
