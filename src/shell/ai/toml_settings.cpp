@@ -106,8 +106,10 @@ toml::table others(toml::table file, const std::string& name) {
 
 }  // namespace
 
-EditedSettings edit_toml_settings(const std::string& text, const std::string& name,
+EditedSettings edit_toml_settings(const std::string& written, const std::string& name,
                                   const std::optional<std::string>& program) {
+  std::string text = written;
+  std::erase(text, '\r');  // or the file would have two kinds of line ends
   toml::table file = TRY(parse(text));
   const toml::table before = others(file, name);
   const toml::table* servers = file[servers_key].as_table();

@@ -67,6 +67,7 @@ note = """
   const std::string both = others + "\n" + entry;
   EXPECT_EQ(edit(others, "/opt/kelvo"), both);
   EXPECT_EQ(edit(both, "/opt/kelvo"), both);
+  EXPECT_EQ(edit("# mine\r\n[a]\r\n", "/opt/kelvo"), "# mine\n[a]\n\n" + entry);
   EXPECT_EQ(edit(both, std::nullopt), others + "\n");
   EXPECT_EQ(edit(others, std::nullopt), "no change");
   // Written by hand, in the middle of the file
