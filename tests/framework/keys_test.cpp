@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/texts.h"
+#include "framework/held_input.h"
 #include "framework/testing.h"
 
 namespace framework {
@@ -297,6 +298,42 @@ TEST(TextInput, GetsWhatNobodyElseTook) {
   EXPECT_EQ(line->text, "Hi !");
   window.compose("ni").compose("nih").type("你");
   EXPECT_EQ(line->text, "Hi !你");
+}
+
+TEST(HeldInput, ComesInItsOrderOnceItsPlaceIsThere) {
+  TestApp desktop;
+  std::array lines{std::make_shared<Line>(), std::make_shared<Line>()};
+  std::array focus{FocusHandle::create(), FocusHandle::create()};
+  bool has_opened = false;
+  auto window = desktop.show([&](Window&) {
+    auto all = row();
+    for (size_t i = 0; i < (has_opened ? 2 : 1); ++i)
+      all.child(div()
+                    .id({"line", i})
+                    .size(100)
+                    .track_focus(focus[i])
+                    .child(canvas([](const Bounds&, Window&) {},
+                                  [&, i](const Bounds&, Window& it) {
+                                    it.handle_text_input(focus[i], lines[i]);
+                                  })));
+    return all;
+  });
+  HeldInput held;
+  window.update([&](Window& it) { held = HeldInput(it); });
+  window.type("a").click(Point{150, 300}).type("b").click("line-0").type("c");
+  EXPECT_EQ(lines[0]->text, "");
+  window.update([&](Window& it) { has_opened = true, it.focus(focus[0]), it.refresh(); });
+  held = {};
+  desktop.settle();
+  EXPECT_EQ(lines[0]->text, "ac");
+  EXPECT_EQ(lines[1]->text, "b");
+
+  // A press is not kept waiting for ever.
+  window.update([&](Window& it) { held = HeldInput(it); });
+  window.type("lost").click(Point{150, 300}).type("!");
+  desktop.advance(6s);
+  EXPECT_EQ(lines[0]->text, "ac");
+  EXPECT_EQ(lines[1]->text, "b!");
 }
 
 }  // namespace

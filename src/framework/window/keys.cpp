@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "framework/press_again.h"
 #include "framework/window/window_impl.h"
 #include "framework/window/window_scope.h"
 
@@ -107,6 +106,7 @@ void WindowImpl::show_new_focus() {
 }
 
 bool WindowImpl::key_down(const KeyDownEvent& event) {
+  if (waits(event)) return true;
   show_new_focus();
   detail::WindowScope scope(id_);
   modifiers_ = event.stroke.modifiers;
@@ -203,6 +203,7 @@ void WindowImpl::end_sequence() {
 }
 
 bool WindowImpl::key_up(const KeyUpEvent& event) {
+  if (waits(event)) return true;
   detail::WindowScope scope(id_);
   modifiers_ = event.stroke.modifiers;
   return send_to(
@@ -211,6 +212,7 @@ bool WindowImpl::key_up(const KeyUpEvent& event) {
 }
 
 bool WindowImpl::modifiers(const ModifiersEvent& event) {
+  if (waits(event)) return true;
   detail::WindowScope scope(id_);
   modifiers_ = event.modifiers;
   return send_to(
@@ -227,6 +229,7 @@ TextInputHandler* WindowImpl::text_input() {
 }
 
 void WindowImpl::commit_text(std::string_view text) {
+  if (waits(std::string(text))) return;
   show_new_focus();
   detail::WindowScope scope(id_);
   if (auto* input = text_input()) input->replace(std::nullopt, text);
@@ -235,21 +238,6 @@ void WindowImpl::commit_text(std::string_view text) {
 void WindowImpl::handle_text_input(const FocusHandle& focus,
                                    std::shared_ptr<TextInputHandler> handler) {
   next_.text_inputs.push_back({focus, std::move(handler)});
-}
-
-// --- Again ---------------------------------------------------------------------------------------
-
-void press_again(Window& window, std::vector<KeyDownEvent> keys) {
-  if (keys.empty()) return;
-  window.on_next_frame([keys = std::move(keys)](Window& it) {
-    auto& shown = static_cast<WindowImpl&>(it);
-    for (const auto& [stroke, is_repeat] : keys) {
-      if (shown.is_removed()) return;
-      if (!shown.key_down({stroke, is_repeat}) && !stroke.typed.empty() &&
-          !stroke.modifiers.control)
-        shown.commit_text(stroke.typed);
-    }
-  });
 }
 
 }  // namespace framework

@@ -78,6 +78,7 @@ void WindowImpl::pointer_at(Point position, Modifiers modifiers) {
 // --- Press, release, click -----------------------------------------------------------------------
 
 bool WindowImpl::press(const PressEvent& given) {
+  if (waits(given)) return true;
   detail::WindowScope scope(id_);
   PressEvent event = given;
   pointer_at(event.position, event.modifiers);
@@ -93,11 +94,12 @@ bool WindowImpl::press(const PressEvent& given) {
 
   auto& last = last_press_;
   float slack = event.is_touch ? kDoubleTapDistance : kDoubleClickDistance;
+  const Instant time = input_time_.value_or(app_.now());
   bool again = last.button == event.button &&
-               app_.now() - last.time <= app_.platform().double_click_time() &&
+               time - last.time <= app_.platform().double_click_time() &&
                (event.position - last.position).length() <= slack;
   const auto before = again ? std::optional(std::move(last)) : std::nullopt;
-  last = {event.button, event.position, app_.now(), before ? before->count + 1 : 1, {}, {}};
+  last = {event.button, event.position, time, before ? before->count + 1 : 1, {}, {}};
   event.click_count = last.count;
 
   press_ = Press{event.button, event.position, {}, event.click_count};
@@ -152,6 +154,7 @@ bool WindowImpl::was_pressed(const detail::ReactingNode& node,
 }
 
 bool WindowImpl::release(const ReleaseEvent& given) {
+  if (waits(given)) return true;
   detail::WindowScope scope(id_);
   ReleaseEvent event = given;
   pointer_at(event.position, event.modifiers);
@@ -198,6 +201,7 @@ bool WindowImpl::shows_press() const {
 // --- Moves ---------------------------------------------------------------------------------------
 
 bool WindowImpl::move(const MoveEvent& event) {
+  if (waits(event)) return true;
   detail::WindowScope scope(id_);
   pointer_at(event.position, event.modifiers);
   // A release may get lost, for example while the system moves the window.
@@ -234,6 +238,7 @@ bool WindowImpl::move(const MoveEvent& event) {
 }
 
 bool WindowImpl::leave() {
+  if (waits(LeaveEvent{pointer_})) return true;
   detail::WindowScope scope(id_);
   LeaveEvent event{pointer_};
   bool looks = !hovered_looks().empty();
@@ -317,6 +322,7 @@ bool WindowImpl::send_gesture(const E& event) {
 }
 
 bool WindowImpl::wheel(const WheelEvent& event) {
+  if (waits(event)) return true;
   detail::WindowScope scope(id_);
   modifiers_ = event.modifiers;
   hide_tooltip();

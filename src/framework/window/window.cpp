@@ -148,6 +148,7 @@ void WindowImpl::remove() {
 }
 
 bool WindowImpl::should_close() {
+  if (waits(CloseRequest{})) return false;
   detail::WindowScope scope(id_);
   // A copy: the guard may replace itself.
   auto guard = guard_;

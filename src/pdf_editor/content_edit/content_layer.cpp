@@ -59,7 +59,8 @@ Element ContentLayer::over_page(const viewer::PagePlace& place, Window& window) 
 bool ContentLayer::may_have_text_at(const PagePoint& at) const {
   const auto page = key(at.page);
   const auto known = page ? objects_.find(*page) : objects_.end();
-  return known != objects_.end() && is_near_text(known->second.texts, at.at);
+  // A page that has just changed or come into view is still being read.
+  return page && (known == objects_.end() || is_near_text(known->second.texts, at.at));
 }
 
 bool ContentLayer::click(const PagePoint& at, Window& window) {

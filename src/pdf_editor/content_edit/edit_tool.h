@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "foundation/turns.h"
+#include "framework/held_input.h"
 #include "pdf_editor/content_edit/text_editor.h"
 #include "pdf_editor/tool/tool_type.h"
 #include "pdf_editor/viewer/writer.h"
@@ -88,8 +89,9 @@ class EditTool : public tool::Tool, public viewer::Writer {
 
   enum class May : uint8_t { EditAll, EditText };
   Task<void> press_at(viewer::PagePoint at, May may = May::EditAll);
-  Task<void> open_at(viewer::PagePoint at, May may);
-  Task<void> fulfil(Wish wish);
+  /// What is typed meanwhile is meant for the text there.
+  Task<void> open_at(viewer::PagePoint at, May may, framework::HeldInput held);
+  Task<void> fulfil(Wish wish, framework::HeldInput held);
   void edit_text(const Target& target, framework::Point at);
   void add_text(engine::PageKey page, framework::Point at);
   Task<void> toggle_adding();
@@ -103,6 +105,8 @@ class EditTool : public tool::Tool, public viewer::Writer {
   void reopen(framework::Entity<TextEditor> editor, framework::Window& window);
   enum class Then : uint8_t { Close, Leave, GoOn };
   Task<bool> apply_text(Then then = Then::Close, bool is_saved = false);
+  /// What is pressed from now on is not for the text.
+  Task<void> end_text(framework::HeldInput held);
   Task<std::optional<engine::EngineError>> write(engine::DocumentEdit edit);
   Task<void> go_on(framework::Entity<TextEditor> applied, std::string written);
   void focus_pages(const TextEditor& ended);
@@ -136,9 +140,6 @@ class EditTool : public tool::Tool, public viewer::Writer {
   bool changes_picture_ = false;  ///< its new place is known once that is done
   std::optional<Drag> drag_;
   bool is_pressed_ = false;
-  /// The first press of a double click opens the editor, the second chooses a word in it: even if
-  /// that one comes first.
-  enum class Opening : uint8_t { No, AtCaret, AtWord } opening_ = Opening::No;
   bool adds_text_ = false;
   SharedString notice_;
 };

@@ -76,12 +76,10 @@ void TextEditor::listen() {
   if (text_->is_new()) letters_.emplace(PageLetters::Fonts());
 }
 
-void TextEditor::start(std::optional<Point> caret, bool selects_word, Window& window) {
-  const auto near = caret ? text_->near(*caret) : TextOnPage::Near();
-  const ui_base::input::TextRange here{near.caret, near.caret};
+void TextEditor::start(std::optional<Point> caret, Window& window) {
+  const size_t here = caret ? text_->near(*caret) : 0;
   input_.update([&](InputBaseState& it) {
-    const ui_base::input::Text text(it.value());
-    it.select(selects_word ? text.word_at(near.letter).value_or(here) : here);
+    it.select({here, here});
     it.focus(window);
   });
 }

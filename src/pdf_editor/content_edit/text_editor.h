@@ -22,7 +22,7 @@ class TextEditor : public framework::View {
   TextEditor(TextOnPage text, TextEditor& before, std::string written);
 
   /// `caret`: a place on the page; none: at the start.
-  void start(std::optional<framework::Point> caret, bool selects_word, framework::Window& window);
+  void start(std::optional<framework::Point> caret, framework::Window& window);
   /// What turns over the text is meant for the pages below.
   void pass_wheel_to(std::function<void(const framework::WheelEvent&)> pages) {
     on_wheel_ = std::move(pages);

@@ -245,19 +245,19 @@ engine::Rect TextOnPage::box() {
   return {left, top, right - left, last + 0.25f * size() - top};
 }
 
-TextOnPage::Near TextOnPage::near(Point on_page) {
+size_t TextOnPage::near(Point on_page) {
   const Rows& rows = this->rows(wish_.new_text);
   const auto row = std::ranges::min_element(rows, {}, [&](const EditablePage::Row& it) {
     return std::abs(it.baseline - 0.35f * size() - on_page.y);
   });
-  if (row == rows.end() || row->letters.empty()) return {};
+  if (row == rows.end() || row->letters.empty()) return 0;
   const auto& letters = row->letters;
   auto distance = [&](const EditablePage::Row::Letter& it) {
     return std::max({it.x - on_page.x, on_page.x - it.right, 0.f});
   };
   const auto letter = std::ranges::min_element(letters, {}, distance);
-  if (on_page.x < (letter->x + letter->right) / 2) return {letter->start, letter->start};
-  return {letter->start, end_of(*row, static_cast<size_t>(letter - letters.begin()))};
+  if (on_page.x < (letter->x + letter->right) / 2) return letter->start;
+  return end_of(*row, static_cast<size_t>(letter - letters.begin()));
 }
 
 size_t TextOnPage::end_of(const EditablePage::Row& row, size_t letter) const {

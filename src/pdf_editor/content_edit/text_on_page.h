@@ -79,11 +79,8 @@ class TextOnPage {
   /// Letters of Hebrew or Arabic, which cannot be written yet.
   bool brings_leftwards(std::string_view text) const;
   float first_baseline();
-  /// The letter next to a place, and where a press there puts the caret.
-  struct Near {
-    size_t letter = 0, caret = 0;
-  };
-  Near near(framework::Point on_page);
+  /// Where a press puts the caret.
+  size_t near(framework::Point on_page);
   /// Behind a letter of a row, in front of the blank that may follow.
   size_t end_of(const EditablePage::Row& row, size_t letter) const;
   /// The other way round: where a caret there stands, in the middle of its row.

@@ -25,17 +25,20 @@ Task<void> lose_patience(Sender<Woken> to) {
 
 void Workspace::close_tab(DocumentId id) {
   const Tab* tab = find_tab(id);
-  if (tab && !asking_) spawn(ask_and_close(tab->document)).detach();
-}
-
-Task<void> Workspace::ask_and_close(DocumentPtr document) {
-  asking_ = true;
+  if (!tab || asking_) return;
   // An undo that is meant for the next tab would take back what must be asked about. While the file
   // is written, which may take long, the user may go on here.
-  if (document.id() == active_ && !is_being_written(document.id())) hold_keys();
+  HeldInput held;
+  if (id == active_ && !is_being_written(id))
+    window().update([&](Window& it) { held = HeldInput(it); });
+  spawn(ask_and_close(tab->document, std::move(held))).detach();
+}
+
+Task<void> Workspace::ask_and_close(DocumentPtr document, HeldInput held) {
+  asking_ = true;
   bool closes = co_await settle_changes(document);
   asking_ = false;
-  if (!closes) co_return early_keys_.reset();
+  if (!closes) co_return held.drop_keys();
   give_up_copies(document);
   window().update([&](Window& it) { remove_tab(document.id(), it); });
 }
@@ -182,7 +185,6 @@ bool Workspace::window_may_close() {
 }
 
 Task<std::optional<size_t>> Workspace::ask(PromptOptions question) {
-  early_keys_.reset();  // whoever pressed them did not know of the question
   window().update([](Window& it) { it.activate(); });
   co_return co_await ui_component::dialog::ask(std::move(question), window());
 }

@@ -124,11 +124,6 @@ Container Workspace::with_commands(Container root, const Window& window) {
     serve_text(pdf::Undo{}, ::input::Undo{});
     serve_text(pdf::Redo{}, ::input::Redo{});
   }
-  root.capture_key_down(listener([this](const KeyDownEvent& event, Window& it) {
-    if (!early_keys_) return;
-    early_keys_->push_back(event);
-    it.stop_propagation();
-  }));
   root.on_action<pdf::Open>(
           listener([this](const pdf::Open&, Window& window) { choose_files(window); }))
       .on_action<pdf::OpenRecent>(listener([this](const pdf::OpenRecent& action) {

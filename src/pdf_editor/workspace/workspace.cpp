@@ -5,7 +5,6 @@
 #include "foundation/log.h"
 #include "foundation/texts.h"
 #include "framework/global.h"
-#include "framework/press_again.h"
 #include "framework/user_attention.h"
 #include "pdf_editor/actions/actions.h"
 #include "pdf_editor/document/change.h"
@@ -107,7 +106,7 @@ void Workspace::show_tab(DocumentId document, Window& window) {
   const Tab* last = active_tab();
   if (!last || last == tab || !last->host->is_editing()) return show_tab_now(*tab, window);
   coming_ = document;
-  hold_keys();
+  held_ = HeldInput(window);
   spawn(finish_and_show(last->host, document)).detach();
 }
 
@@ -131,12 +130,8 @@ Task<void> Workspace::finish_and_show(Entity<tool::ToolHost> left, DocumentId do
   window().update([&](Window& it) {
     if (const Tab* tab = find_tab(document)) return show_tab_now(*tab, it);
     coming_ = {};
-    give_keys(it);
+    held_ = {};
   });
-}
-
-void Workspace::give_keys(Window& window) {
-  if (auto keys = std::exchange(early_keys_, std::nullopt)) press_again(window, std::move(*keys));
 }
 
 void Workspace::show_tab_now(const Tab& tab, Window& window) {
@@ -149,7 +144,7 @@ void Workspace::show_tab_now(const Tab& tab, Window& window) {
   follow_document();
   tab_scroll_.show_child(static_cast<size_t>(&tab - tabs_.data()));
   window.focus(tab.host->is_editing() && tab.typing ? tab.typing : tab.viewer->focus());
-  give_keys(window);
+  held_ = {};
   refresh_menus();
   notify();
 }
@@ -187,7 +182,6 @@ void Workspace::remove_tab(DocumentId document, Window& window) {
       show_tab(tabs_[std::min(index, tabs_.size() - 1)].document.id(), window);
     } else {
       window.focus(start_->focus());
-      give_keys(window);
     }
   }
   refresh_menus();

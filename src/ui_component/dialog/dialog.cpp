@@ -1,6 +1,7 @@
 #include "ui_component/dialog/dialog.h"
 
 #include "foundation/texts.h"
+#include "framework/held_input.h"
 #include "ui_base/actions.h"
 #include "ui_base/focus_trap.h"
 #include "ui_base/global_state.h"
@@ -198,6 +199,7 @@ struct Host {
 }  // namespace
 
 uint64_t open_dialog(BuildDialog build, Window& window, std::shared_ptr<const void> held) {
+  drop_held_input(window);
   OverlayToken token =
       GlobalState::update([](GlobalState& state) { return state.register_overlay(); });
   auto layer = [build = std::move(build), token = std::weak_ptr(token)](Window& it) {

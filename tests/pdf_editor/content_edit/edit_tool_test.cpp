@@ -121,16 +121,17 @@ TEST_F(EditToolTest, TakesADoubleClickOnAPageThatIsStillBeingRead) {
   EXPECT_EQ(pages->desktop.clipboard(), "second") << "the word is selected";
 }
 
-TEST_F(EditToolTest, TakesTheSecondPressOfADoubleClickBeforeItsFirstFrame) {
-  open(viewer::numbered_pages(1));
-  click(0, {140, 135});
-  pages->desktop.wait_until([&] { return is_open(); });
-  // As the pages hear it, where nothing lies over them yet.
-  window().update([&](Window& it) {
-    host->tool().update([&](tool::Tool& tool) { tool.press({{0, {140, 135}}, 2, {}}, it); });
-  });
-  window().press("ctrl-c");
-  EXPECT_EQ(pages->desktop.clipboard(), "second");
+TEST_F(EditToolTest, TakesKeysForATextThatIsNotOpenYet) {
+  open(above_and_below());
+  std::optional<engine::BusyEngine> busy(pages->engine);
+  click(0, {90, 92});
+  window().press("end").type("!");
+  click(0, {90, 192});
+  window().press("end").type("?");
+  click(0, {300, 400});
+  busy.reset();
+  pages->desktop.wait_until([&] { return text().contains("below?"); });
+  EXPECT_TRUE(text().contains("above!")) << text();
 }
 
 TEST_F(EditToolTest, TakesADoubleClickWhileAnotherTextIsWritten) {
