@@ -1756,8 +1756,9 @@ bool covers_text(const PageModel& model, size_t number, const std::vector<Row>& 
       const double base = row.base + up;
       // As high as small letters: rows may stand close. But one that was refused is too close.
       const double top = box.top + (only_below ? 0.2 : -0.3) * line.size;
+      const double height = only_below ? 0.5 : 0.6;
       if (row.words.front().left + right < box.right && last.left + last.width + right > box.left &&
-          base < top && base + 0.5 * frame.size > box.bottom + 0.25 * line.size)
+          base < top && base + height * frame.size > box.bottom + 0.25 * line.size)
         return true;
     }
   }

@@ -123,7 +123,8 @@ TEST_F(EditPage, TellsThatATextWasDraggedOverAnother) {
   open("BT /F 10 Tf 20 300 Td (above) Tj 0 -100 Td (below) Tj ET");
   const std::string text = texts->texts()[0].text;
   EXPECT_TRUE(texts->set({.new_text = text, .moved = {0, 50}}));
-  EXPECT_FALSE(texts->set({.new_text = text, .moved = {0, 100}}));
+  for (const float onto : {95, 100, 105})
+    EXPECT_FALSE(texts->set({.new_text = text, .moved = {0, onto}})) << onto;
   EXPECT_TRUE(texts->set({.new_text = text, .moved = {0, 100}, .may_overlap = true}));
 
   open("BT /F 10 Tf 20 300 Td (a text of some words) Tj /F 16 Tf 0 -20 Td (below) Tj ET");
