@@ -119,7 +119,7 @@ void ContainerNode::prepaint_content(const Bounds& bounds, Window& window) {
     return;
   }
   Bounds view = inner_mask(style, bounds).bounds;
-  Point offset = scroller.update(view, window.content_size(box_), [&](size_t child) {
+  Point offset = scroller.update(window, view, window.content_size(box_), [&](size_t child) {
     if (child >= child_boxes_.size()) return Bounds();
     return window.layout_bounds(child_boxes_[child]).moved(-view.origin);
   });

@@ -62,12 +62,16 @@ void Scroller::attach(Window& window, uint64_t key, detail::Interactivity& on) {
   });
 }
 
-Point Scroller::update(const Bounds& view, Size content,
+Point Scroller::update(const Window& window, const Bounds& view, Size content,
                        FunctionRef<Bounds(size_t child)> child_bounds) {
   if (ContainerScroll* own = own_state()) {
     own->view = view;
-    own->limit = {x ? std::max(0.0f, content.width - view.size.width) : 0,
-                  y ? std::max(0.0f, content.height - view.size.height) : 0};
+    // Edges are rounded to pixels: what just fits may seem to be larger than its area.
+    auto beyond = [pixel = 1 / window.scale_factor()](float content, float view) {
+      return content - view < pixel ? 0 : content - view;
+    };
+    own->limit = {x ? beyond(content.width, view.size.width) : 0,
+                  y ? beyond(content.height, view.size.height) : 0};
     if (own->wanted_child)
       show(child_bounds(*std::exchange(own->wanted_child, std::nullopt)), view);
   }

@@ -20,7 +20,8 @@ struct Scroller {
   void attach(Window& window, uint64_t key, detail::Interactivity& on);
   /// In prepaint: remembers what there is to scroll, follows wishes, and answers by how much the
   /// content is moved. `children` count from the content's start, see `moved`.
-  Point update(const Bounds& view, Size content, FunctionRef<Bounds(size_t child)> child_bounds);
+  Point update(const Window& window, const Bounds& view, Size content,
+               FunctionRef<Bounds(size_t child)> child_bounds);
   /// Prepaints the content, and scrolls to what something inside wants to show. What others want
   /// to show concerns the areas around them.
   void prepaint(Window& window, const Bounds& view, FunctionRef<void()> content);

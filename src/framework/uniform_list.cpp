@@ -109,7 +109,7 @@ struct UniformList::Node final : BoxNode {
     float padding = view.size.height - area.size.height;
     Size content{view.size.width, padding + std::max(0.0f, rows * cells.step.height - gap_y)};
     cells.first.origin += scroller.update(
-        view, content, [&](size_t cell) { return cells.at(cell).moved(-view.origin); });
+        window, view, content, [&](size_t cell) { return cells.at(cell).moved(-view.origin); });
 
     auto row_at = [&](float y) {
       float row = std::floor((y - cells.first.top()) / cells.step.height);

@@ -56,6 +56,19 @@ TEST(Scrolling, StopsAtTheEndsAndBringsThingsIntoView) {
   EXPECT_EQ(window.bounds("line-20").bottom(), 300) << "it was in view already";
 }
 
+TEST(Scrolling, WhatJustFitsBetweenPixelsDoesNotScroll) {
+  TestApp desktop;
+  ScrollHandle scroll;
+  TestWindow window = show(desktop, [&](Window&) {
+    return column().padding(3).child(
+        column().id("area").scroll_y().track_scroll(scroll).child(div().height(101)));
+  });
+  window.set_scale(1.25f);
+  refresh(window);
+  EXPECT_LT(window.bounds("area").size.height, 101);
+  EXPECT_EQ(scroll.max_offset(), Point());
+}
+
 TEST(Scrolling, AnInnerAreaLeavesTheWheelToTheOuterOneAtItsEnd) {
   TestApp desktop;
   TestWindow window = show(desktop, [](Window&) {
