@@ -103,6 +103,10 @@ TEST_F(TextTest, WrapsAtSpacesAndBreaksOnlyWordsThatAreTooLong) {
   float room = line("one two three").width() + 1;
   EXPECT_THAT(rows(*layout("one two three four", {.width = room})),
               ElementsAre("one two three ", "four"));
+  EXPECT_THAT(rows(*layout("a new E-Mail", {.width = line("a new E-M").width()})),
+              ElementsAre("a new ", "E-Mail"));
+  EXPECT_THAT(rows(*layout("is well-made", {.width = line("is well-m").width()})),
+              ElementsAre("is well-", "made"));
   // A row goes on from the side from which its paragraph is read.
   const TextLayoutPtr hebrew = layout("שלום שלום ab של", {.width = line("שלום שלום").width()});
   ASSERT_EQ(hebrew->rows().size(), 2u);

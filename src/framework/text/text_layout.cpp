@@ -20,6 +20,13 @@ bool is_space(char c) {
   return c == ' ' || c == '\t' || c == '\r';
 }
 
+/// The "E-" of "E-Mail" does not stand alone at the end of a row.
+bool is_behind_one_letter(std::string_view text, size_t hyphen_end) {
+  constexpr auto is_letter = [](char c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; };
+  return hyphen_end >= 2 && text[hyphen_end - 1] == '-' && is_letter(text[hyphen_end - 2]) &&
+         (hyphen_end == 2 || is_space(text[hyphen_end - 3]));
+}
+
 /// Calls `f(end)` for each place where a row may end, the last one at the end of the text.
 template <class F>
 void for_each_break(std::string_view text, F f) {
@@ -34,7 +41,7 @@ void for_each_break(std::string_view text, F f) {
   if (breaks && U_SUCCESS(status)) {
     ubrk_first(breaks);
     for (int32_t at = ubrk_next(breaks); at != UBRK_DONE; at = ubrk_next(breaks))
-      f(last = static_cast<size_t>(at));
+      if (!is_behind_one_letter(text, static_cast<size_t>(at))) f(last = static_cast<size_t>(at));
   }
   utext_close(source);
   if (last < text.size()) f(text.size());
