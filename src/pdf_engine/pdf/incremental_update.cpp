@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "pdf_engine/pdf/inner_streams.h"
 #include "pdf_engine/pdf/object_streams.h"
 #include "pdf_engine/pdf/parse.h"
 #include "pdf_engine/pdf/write.h"
@@ -199,13 +200,25 @@ std::optional<ByteChain> IncrementalUpdate::copy_object_verbatim(Reference id) c
   return text;
 }
 
-Result<std::string, ReadError> IncrementalUpdate::text_to_edit(Reference id) const {
+Result<std::string, ReadError> IncrementalUpdate::text_to_edit(Reference id) {
   if (auto written = objects_.find(id); written != objects_.end())
     return written->second.to_string();
-  const FetchedObject object = TRY(reader_->get_object(id));
+  FetchedObject object = TRY(reader_->get_object(id));
   if (object.is_stream)
     return Err(error(ReadError::Kind::Unsupported, "a stream is written as a whole", id));
-  return stored_text(object, {}).value();
+  if (!holds_streams(object)) return stored_text(object, {}).value();
+  const auto separate = separate_streams(*reader_, std::move(object), [&] { return new_object(); });
+  for (const FetchedObject& stream : separate.streams) {
+    std::string data =
+        security::encrypt_stream(reader_->security(), stream.id, TRY(reader_->raw_stream(stream)));
+    std::vector<edit::ByteEdit> edits;
+    edit::set_stream_length(*stream.dictionary(), data.size(), edits);
+    ByteChain text(stored_text(stream, std::move(edits)).value() + "\nstream\n");
+    text.append(SourceBytes::own(std::move(data)));
+    text.append("\nendstream");
+    write_object(stream.id, std::move(text));
+  }
+  return stored_text(separate.object, {}).value();
 }
 
 /// Those that stay as they are. What lies in object streams is written anew.

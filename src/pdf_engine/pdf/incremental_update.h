@@ -92,7 +92,7 @@ class IncrementalUpdate {
   explicit IncrementalUpdate(const Reader& reader);
   std::optional<std::string> stored_text(const FetchedObject& object,
                                          std::vector<edit::ByteEdit> edits) const;
-  Result<std::string, ReadError> text_to_edit(Reference id) const;
+  Result<std::string, ReadError> text_to_edit(Reference id);
 
   const Reader* reader_;
   uint32_t next_object_number_;

@@ -29,6 +29,9 @@ struct Dictionary {
   std::vector<DictEntry> entries;  ///< in source order; a repeated key stays a second entry
   uint64_t start = 0;              ///< of "<<"
   uint64_t end = 0;                ///< just past ">>"
+  /// Of a malformed object: a whole stream stands where a reference to one belongs, its data behind
+  /// this dictionary.
+  bool is_inner_stream = false;
 
   /// The first entry with this key (as written, without the slash), or null.
   const DictEntry* find(std::string_view key) const;

@@ -153,6 +153,7 @@ class PageTreeWalk {
       return;
     }
     if ((!kids && !says_node) || (type && type->is_name("Page"))) {
+      tree_.has_malformed_pages |= object->malformed;
       add_page(entry);
       return;
     }

@@ -48,6 +48,7 @@ struct PageTree {
   /// The root says another /Count, which other readers believe: they miss pages, or show blank
   /// ones.
   bool miscounted = false;
+  bool has_malformed_pages = false;
 };
 
 Result<PageTree, ReadError> read_page_tree(const Reader& reader);

@@ -238,20 +238,22 @@ bool parse_here(Cursor& cursor, int depth, Object::Value& value) {
   return !word.empty();
 }
 
-/// Some writers put a whole stream in place of a reference to one. Its data can't be kept there,
-/// but what stands behind it belongs to the object.
-void skip_inner_stream(Cursor& cursor) {
+/// Some writers put a whole stream in place of a reference to one. What stands behind it belongs to
+/// the object.
+bool skip_inner_stream(Cursor& cursor) {
   Cursor ahead = cursor;
   skip_space(ahead);
-  if (!ahead.rest().starts_with("stream")) return;
+  if (!ahead.rest().starts_with("stream")) return false;
   const size_t end_of_object = ahead.buffer.find("endobj", ahead.position);
   const size_t end = ahead.buffer.substr(0, end_of_object).find("endstream", ahead.position);
-  if (end == std::string_view::npos) return;
+  if (end == std::string_view::npos) return false;
   ahead.position = end + 9;
   skip_space(ahead);
   const std::string_view rest = ahead.rest();
   // Otherwise it is the object's own stream, and a dictionary before it was not closed.
-  if (rest.starts_with(">>") || rest.starts_with('/') || rest.starts_with(']')) cursor = ahead;
+  if (!rest.starts_with(">>") && !rest.starts_with('/') && !rest.starts_with(']')) return false;
+  cursor = ahead;
+  return true;
 }
 
 bool parse_into(Cursor& cursor, int depth, Object& value, Span& span) {
@@ -261,8 +263,9 @@ bool parse_into(Cursor& cursor, int depth, Object& value, Span& span) {
   span.start = cursor.position;
   if (!parse_here(cursor, depth, value.value())) return false;
   span.end = cursor.position;
-  if (depth > 0 && cursor.syntax == Syntax::Forgiving && value.dictionary())
-    skip_inner_stream(cursor);
+  if (auto* dictionary = std::get_if<Dictionary>(&value.value());
+      dictionary && depth > 0 && cursor.syntax == Syntax::Forgiving)
+    dictionary->is_inner_stream = skip_inner_stream(cursor);
   return true;
 }
 

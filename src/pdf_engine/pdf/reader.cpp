@@ -235,7 +235,8 @@ struct Reader::State {
   }
 
   CryptMethod method_of(const FetchedObject& object) {
-    if (!security.is_encrypted() || is_always_readable(object)) return CryptMethod::Identity;
+    if (!security.is_encrypted() || object.in_object_stream || is_always_readable(object))
+      return CryptMethod::Identity;
     const Dictionary& dictionary = *object.dictionary();
     const Object type = resolve(dictionary, "Type");
     if (!security.encrypt_metadata && type.is_name("Metadata")) return CryptMethod::Identity;

@@ -29,9 +29,9 @@ struct FetchedObject {
   Object value;  ///< strings are decrypted
   Span span;     ///< of the value in `source`; a stream's data is not part of it
   SourceBytes source;
-  bool in_object_stream = false;
-  bool is_stream = false;  ///< `value` is the dictionary of a stream
-  bool malformed = false;  ///< the value could only be guessed: its text must not be copied
+  bool in_object_stream = false;  ///< all of it is in the clear there
+  bool is_stream = false;         ///< `value` is the dictionary of a stream
+  bool malformed = false;         ///< the value could only be guessed: its text must not be copied
 
   const Dictionary* dictionary() const { return value.dictionary(); }
   /// The source text, which is still encrypted in an encrypted file.

@@ -9,6 +9,7 @@
 
 #include "foundation/random.h"
 #include "pdf_engine/pdf/edit.h"
+#include "pdf_engine/pdf/inner_streams.h"
 #include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/save/pack_stream.h"
@@ -239,6 +240,7 @@ Result<FreeNumbers, RewriteError> visit_reachable_objects(
   enqueue_found();
 
   uint32_t free_number = 1;
+  std::vector<FetchedObject> with_streams;  // these need numbers that nobody else has
   for (size_t next = 0; next < queue.size(); ++next) {
     const auto object = reader.get_object(queue[next]);
     if (!object) {
@@ -254,7 +256,10 @@ Result<FreeNumbers, RewriteError> visit_reachable_objects(
     if (object->is_stream &&
         (dictionary->has_name("Type", "ObjStm") || dictionary->has_name("Type", "XRef")))
       continue;
-    TRY(visit(*object));
+    if (holds_streams(*object))
+      with_streams.push_back(*object);
+    else
+      TRY(visit(*object));
     free_number = std::max(free_number, object->id.number + 1);
     if (object->is_stream) {
       // The writer puts the length itself there.
@@ -265,7 +270,15 @@ Result<FreeNumbers, RewriteError> visit_reachable_objects(
     }
     enqueue_found();
   }
-  return FreeNumbers(free_number, std::move(seen));
+  FreeNumbers free(free_number, std::move(seen));
+  for (FetchedObject& holder : with_streams) {
+    const auto [object, streams] = separate_streams(reader, std::move(holder), [&] {
+      return Reference{free.take(), 0};
+    });
+    TRY(visit(object));
+    for (const FetchedObject& stream : streams) TRY(visit(stream));
+  }
+  return free;
 }
 
 Result<ByteChain, RewriteError> rewrite(const Reader& reader,

@@ -305,14 +305,15 @@ TEST_F(Saving, KeepsPagesThatTheDamagedRootHasLost) {
 }
 
 TEST_F(Saving, KeepsAPageThatHasAStreamInsideIt) {
-  write_file(
-      file, pdf::small_pdf(
-                {"<< /Type /Catalog /Pages 2 0 R >>",
-                 "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 99 99] >>",
-                 "<< /Type /Page /Parent 2 0 R /Annots [<< /Subtype /FileAttachment /Rect [0 0 9 "
-                 "9] /AP << /N << /Length 0 >>\nstream\nendstream>> >>] /Contents 4 0 R /Resources "
-                 "<< /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >> >>",
-                 pdf::stream_object("", "BT /F 9 Tf 9 9 Td (here) Tj ET")}));
+  write_file(file,
+             pdf::small_pdf(
+                 {"<< /Type /Catalog /Pages 2 0 R >>",
+                  "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 99 99] >>",
+                  "<< /Type /Page /Parent 2 0 R /Annots [<< /Subtype /FileAttachment /Rect [0 0 9 "
+                  "9] /AP << /N << /Length 8 >>\nstream\nits look\nendstream>> >>] /Contents 4 0 R "
+                  "/Resources "
+                  "<< /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> >> >>",
+                  pdf::stream_object("", "BT /F 9 Tf 9 9 Td (here) Tj ET")}));
   auto document = open();
   // PDFium would write the page as a stream.
   EXPECT_TRUE(document.was_repaired);
@@ -320,6 +321,7 @@ TEST_F(Saving, KeepsAPageThatHasAStreamInsideIt) {
   need(engine.save(document.document).wait());
   EXPECT_EQ(words(open()), "here");
   EXPECT_FALSE(open().was_repaired);
+  EXPECT_THAT(read_file(file), HasSubstr("its look"));
 }
 
 TEST_F(Saving, LeavesABlankPageWhereTheDamagedFileHasNone) {

@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include "pdf_engine/pdf/incremental_update.h"
 #include "pdf_engine/pdf/page_tree.h"
+#include "pdf_engine/pdf/protection.h"
 #include "pdf_engine/small_pdf.h"
 
 namespace pdf_editor::pdf::save {
@@ -69,6 +71,27 @@ TEST(Rewrite, StreamsTellTheirLength) {
     ASSERT_TRUE(stream) << length;
     EXPECT_EQ(stream->dictionary()->get("Length")->integer(), 6);
     EXPECT_EQ(result.stream_data(*stream)->view(), "abc\ndf") << length;
+  }
+}
+
+TEST(Rewrite, StreamsInsideOfObjectsGetTheirOwn) {
+  const Reader old =
+      open_pdf(small_pdf({"<< /Type /Catalog /A [<< /N << /Length 8 /Text (words) >> stream\nits "
+                          "look\nendstream >>] >>",
+                          "<< /Type /Pages >>"}));
+  const auto protection = security::new_protection(
+      security::build_password_protection({.user_password = "", .owner_password = "owner"}));
+  auto update = update::IncrementalUpdate::open(old);
+  update->set_value({1, 0}, {"B"}, "true");
+  for (const std::string& file :
+       {rewrite(old)->to_string(), rewrite(old, protection.get())->to_string(),
+        std::move(*update).finish()->bytes.to_string()}) {
+    const Reader result = open_pdf(file);
+    const Object first = (*result.catalog()->dictionary()->get("A")->array())[0].value;
+    const auto look = result.get_object(first.dictionary()->reference("N").value());
+    ASSERT_TRUE(look);
+    EXPECT_EQ(result.stream_data(*look)->view(), "its look");
+    EXPECT_EQ(*look->dictionary()->get("Text")->string(), "words");
   }
 }
 
