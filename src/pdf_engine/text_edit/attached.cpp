@@ -557,6 +557,16 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
               all.end());
     for (size_t k = 0; k < page.links.size(); ++k) add(page.links[k].box, k, true);
   }
+  // Lines of one mark belong together.
+  std::map<pdf::Reference, std::set<size_t>> marked;
+  const auto mark_of = [&](const Attached& it) -> std::set<size_t>* {
+    const bool is_marked = it.kind == Attached::Kind::Link && page.links[it.index].is_marked;
+    return is_marked ? &marked[page.links[it.index].note] : nullptr;
+  };
+  for (const Attached& it : all)
+    if (auto* letters = mark_of(it)) letters->insert(it.letters.begin(), it.letters.end());
+  for (Attached& it : all)
+    if (const auto* letters = mark_of(it)) it.word = *letters;
   return all;
 }
 
@@ -589,17 +599,22 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
                                 return std::ranges::any_of(word.letters, is_that_letter);
                               });
                             });
+  const bool is_marked =
+      attached.kind == Attached::Kind::Link && page.links[attached.index].is_marked;
+  const auto place_on_page = [&](const Letter& letter) {
+    // What somebody marked does not grow by what is typed beside it.
+    if (is_marked && letter.fresh && !letter.is_same && letter.in_place_of == nothing &&
+        (letter.character != nothing || is_blank(letter.fresh->character)))
+      return attached.word.contains(letter.passage[1]) ? letter.passage[0] : nothing;
+    const bool may_be_new = attached.kind != Attached::Kind::Underscore && !keeps_letter;
+    if (letter.in_place_of != nothing && may_be_new) return letter.in_place_of;
+    return letter.glyph == nothing && (may_be_new || letter.is_same) ? letter.anchor : letter.glyph;
+  };
   for (const Row& row : rows) {
     double left = INFINITY, right = -INFINITY;
     for (const Word& word : row.words)
       for (const Letter& letter : word.letters) {
-        const bool may_be_new =
-            (attached.kind != Attached::Kind::Underscore && !keeps_letter) || letter.is_same;
-        const bool takes_place = letter.in_place_of != nothing &&
-                                 attached.kind != Attached::Kind::Underscore && !keeps_letter;
-        const size_t on_page = takes_place                             ? letter.in_place_of
-                               : letter.glyph == nothing && may_be_new ? letter.anchor
-                                                                       : letter.glyph;
+        const size_t on_page = place_on_page(letter);
         if (!attached.letters.contains(on_page) || page.glyphs[on_page].is_blank()) continue;
         // The row ends in front of the blank that was to part two words.
         if (letter.fresh && is_blank(letter.fresh->character) &&

@@ -27,7 +27,7 @@ struct Attached {
   /// Of an underscore: it goes with the letter behind it if the one before it has gone, but not all
   /// of its word.
   size_t behind = nothing;
-  std::set<size_t> word = {};
+  std::set<size_t> word = {};             ///< of marked text: all that is marked with it
   double from_before = 0, to_behind = 0;  ///< how far it is from the letters at both sides
   /// Of a ground: it is higher than a marker's, and stays when all of the text goes.
   bool is_field = false;

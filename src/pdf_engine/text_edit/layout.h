@@ -17,8 +17,11 @@ struct Letter {
   size_t character = nothing;    ///< its place in the paragraph's text; none: a hyphen that divides
   bool is_same = false;          ///< fresh: what the letter in front of which it is written said
   size_t in_place_of = nothing;  ///< fresh: the letter of the old word whose marks it takes
-  double x = 0;                  ///< from the left end of its word
-  double lift = 0;               ///< above the base line
+  /// Fresh: letters at a third and two thirds of the text that went for it. What somebody marked
+  /// over both was most of that.
+  std::array<size_t, 2> passage = {nothing, nothing};
+  double x = 0;     ///< from the left end of its word
+  double lift = 0;  ///< above the base line
   double width = 0;
 };
 

@@ -1264,8 +1264,8 @@ void add_notes(const pdf::Reader& reader, pdf::Reference page, PageText& text) {
     const auto note = reader.resolve_dictionary(element);
     if (!note) continue;
     const pdf::Object kind = reader.resolve(*note, "Subtype");
-    if (element.reference() &&
-        (kind.is_name("Highlight") || kind.is_name("Underline") || kind.is_name("StrikeOut")))
+    if (element.reference() && (kind.is_name("Highlight") || kind.is_name("Underline") ||
+                                kind.is_name("StrikeOut") || kind.is_name("Squiggly")))
       add_marked_lines(reader, *element.reference(), *note, text);
     // The small picture of a note lies over the page.
     const bool is_picture = kind.is_name("Text") || kind.is_name("FileAttachment");

@@ -125,6 +125,7 @@ class RowBuilder {
   bool add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
                 bool blank_follows, size_t same_as = nothing,
                 std::span<const size_t> replaced = {});
+  size_t letter_at(const Change& change, double part) const;
   std::vector<size_t> letters_replaced_by(const Change& change) const;
   void keep_form(NewLetter& letter, size_t glyph, const Style& style);
   std::optional<std::vector<NewLetter>> write(const std::u32string& text, const Anchor& anchor,
@@ -168,6 +169,7 @@ class RowBuilder {
   std::optional<double> left_, column_end_;
   size_t follower_ = nothing;  // a letter behind a tab that new text took
   size_t replaced_ = nothing;  // the first letter that the newest change takes away
+  std::array<size_t, 2> passage_ = {nothing, nothing};  // see Letter
 };
 
 }  // namespace pdf_editor::text_edit

@@ -85,6 +85,15 @@ class Writer {
                        fmt_number(box.right), fmt_number(box.top));
   }
 
+  static std::string corners_text(const std::vector<pdf::Rect>& areas) {
+    std::string corners;
+    for (const pdf::Rect& box : areas)
+      for (auto [x, y] : {std::pair(box.left, box.top), std::pair(box.right, box.top),
+                          std::pair(box.left, box.bottom), std::pair(box.right, box.bottom)})
+        corners += fmt::format("{} {} ", fmt_number(x), fmt_number(y));
+    return "[" + corners + "]";
+  }
+
   /// The dictionary of a link, in the object that it stands in.
   std::optional<std::pair<pdf::FetchedObject, pdf::Object>> source_of(const LinkArea& link) const {
     const pdf::Reader& reader = objects_.reader();
@@ -116,16 +125,12 @@ class Writer {
     const pdf::Reader& reader = objects_.reader();
     const auto source = areas.size() > 1 || is_listed ? source_of(link) : std::nullopt;
     if (!source) return false;
-    if (notes_.empty())
-      for (const auto& listed : content::marks::page_annotations(reader, page_.page))
-        notes_.push_back({listed.text});
-    const auto own = is_listed
-                         ? notes_.begin() + static_cast<long>(link.place)
-                         : std::ranges::find_if(notes_, [&](const std::vector<std::string>& it) {
-                             return it.back() == write_reference(link.note);
-                           });
+    read_notes();
+    const auto own = is_listed ? notes_.begin() + static_cast<long>(link.place)
+                               : std::ranges::find_if(
+                                     notes_, [&](const Note& it) { return it.id == link.note; });
     if (own == notes_.end()) return false;
-    if (is_listed) own->clear();
+    if (is_listed) own->texts.clear();
     for (const pdf::Rect& area : std::span(areas).subspan(is_listed ? 0 : 1)) {
       const Reference copy = objects_.update().new_object();
       std::string text = "<< /Rect " + rect_text(area);
@@ -135,13 +140,22 @@ class Writer {
             entry.key != "StructParent")
           text += " /" + entry.key + " " + entry.value;
       objects_.update().write_object(copy, text + " >>");
-      own->insert(is_listed ? own->end() : own->end() - 1, write_reference(copy));
+      own->texts.insert(is_listed ? own->texts.end() : own->texts.end() - 1, write_reference(copy));
     }
-    std::string all;
-    for (const std::vector<std::string>& texts : notes_)
-      for (const std::string& text : texts) all += text + " ";
-    objects_.set(page_.page, "Annots", "[" + all + "]");
+    write_notes();
     return true;
+  }
+
+  void read_notes() {
+    if (!notes_.empty()) return;
+    for (auto& listed : content::marks::page_annotations(objects_.reader(), page_.page))
+      notes_.push_back({listed.id, std::move(listed.annotation), {std::move(listed.text)}});
+  }
+  void write_notes() {
+    std::string all;
+    for (const Note& note : notes_)
+      for (const std::string& text : note.texts) all += text + " ";
+    objects_.set(page_.page, "Annots", "[" + all + "]");
   }
 
   void write_link(const LinkArea& link, std::vector<pdf::Rect> areas) {
@@ -154,37 +168,76 @@ class Writer {
     if (divide_link(link, areas)) areas.resize(1);
     // A link whose text is gone has no area left.
     pdf::Rect around{link.box.left, link.box.bottom, link.box.left, link.box.bottom};
-    std::string corners;
-    for (const pdf::Rect& box : areas) {
-      around = corners.empty() ? box : content::united(around, box);
-      for (auto [x, y] : {std::pair(box.left, box.top), std::pair(box.right, box.top),
-                          std::pair(box.left, box.bottom), std::pair(box.right, box.bottom)})
-        corners += fmt::format("{} {} ", fmt_number(x), fmt_number(y));
-    }
+    if (!areas.empty()) around = areas.front();
+    for (const pdf::Rect& box : areas) around = content::united(around, box);
     objects_.set(link.note, "Rect", rect_text(around));
     if (areas.size() > 1)
-      objects_.set(link.note, "QuadPoints", "[" + corners + "]");
+      objects_.set(link.note, "QuadPoints", corners_text(areas));
     else
       objects_.remove(link.note, "QuadPoints");
   }
 
-  /// One whose text is gone stays where it was: somebody's comment may hang on it.
-  void write_mark(Reference mark) {
+  /// Where each line of a mark lies now. Two that come together on one are one line.
+  std::vector<pdf::Rect> lines_of(Reference mark) const {
     std::vector<pdf::Rect> lines;
+    const LinkArea* before = nullptr;
     for (size_t i = 0; i < page_.links.size(); ++i) {
-      if (page_.links[i].note != mark) continue;
-      if (const auto moved = change_.links.find(i); moved != change_.links.end())
-        lines.insert(lines.end(), moved->second.begin(), moved->second.end());
-      else
-        lines.push_back(page_.links[i].box);
+      const LinkArea& line = page_.links[i];
+      if (line.note != mark) continue;
+      const auto moved = change_.links.find(i);
+      const std::vector<pdf::Rect> now =
+          moved == change_.links.end() ? std::vector{line.box} : moved->second;
+      const auto are_one = [](const pdf::Rect& a, const pdf::Rect& b) {
+        const double height = a.height(), gap = b.left - a.right;
+        return std::abs(a.bottom - b.bottom) < 0.2 * height && std::abs(gap) < 0.7 * height;
+      };
+      const bool joins = before && !lines.empty() && !now.empty() &&
+                         !are_one(before->box, line.box) && are_one(lines.back(), now.front());
+      if (joins) lines.back() = content::united(lines.back(), now.front());
+      lines.insert(lines.end(), now.begin() + (joins ? 1 : 0), now.end());
+      before = &line;
     }
+    return lines;
+  }
+
+  /// Its text is gone, and it goes along. What somebody said about that stays, at its place.
+  void forget_mark(Reference mark) {
+    read_notes();
+    const pdf::Reader& reader = objects_.reader();
+    const auto belongs = [&](const Note& it, const char* key) {
+      return it.dictionary && it.dictionary->reference(key) == mark;
+    };
+    const bool has_words = std::ranges::any_of(notes_, [&](const Note& it) {
+      const pdf::Object said = it.id == mark && it.dictionary
+                                   ? reader.resolve(*it.dictionary, "Contents")
+                                   : pdf::Object();
+      return belongs(it, "IRT") || (said.string() && !said.string()->empty());
+    });
+    if (has_words) {
+      const pdf::Rect& old = std::ranges::find(page_.links, mark, &LinkArea::note)->box;
+      const pdf::Rect place{old.left, old.bottom, old.left, old.top};
+      objects_.set(mark, "Rect", rect_text(place));
+      objects_.set(mark, "QuadPoints", corners_text({place}));
+      return;
+    }
+    for (Note& it : notes_)
+      if (it.id == mark || belongs(it, "Parent")) it.texts.clear();
+    write_notes();
+  }
+
+  void write_mark(Reference mark) {
+    const std::vector<pdf::Rect> lines = lines_of(mark);
+    if (lines.empty()) return forget_mark(mark);
     const auto page = std::ranges::find(objects_.pages(), page_.page, &pdf::PageEntry::page);
     const auto object = objects_.reader().get_object(mark);
-    if (lines.empty() || page == objects_.pages().end() || !object || !object->dictionary()) return;
+    if (page == objects_.pages().end() || !object || !object->dictionary()) return;
     const auto entries =
         content::marks::marked_anew(*object->dictionary(), lines, *page, objects_.update());
     for (const auto& [key, value] : entries)
-      if (value) objects_.set(mark, key, *value);
+      if (value)
+        objects_.set(mark, key, *value);
+      else if (object->dictionary()->get(key))
+        objects_.remove(mark, key);
   }
 
   /// A clip around nearly all of the page hides nothing beside it, nor does one that becomes longer
@@ -450,8 +503,12 @@ class Writer {
 
   engine::ObjectEdits& objects_;
   const PageText& page_;
-  /// Of the page, once there are new ones: what stands in place of each.
-  std::vector<std::vector<std::string>> notes_;
+  struct Note {
+    std::optional<Reference> id;
+    std::optional<pdf::Dictionary> dictionary;
+    std::vector<std::string> texts;  ///< what stands in its place in the page's list
+  };
+  std::vector<Note> notes_;  // of the page, once some come or go
   const PageChange& change_;
   LetterCase& letters_;
   std::vector<std::vector<pdf::edit::ByteEdit>> edits_;  // by stream

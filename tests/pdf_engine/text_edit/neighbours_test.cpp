@@ -1002,9 +1002,12 @@ TEST_F(EditPage, HighlightsGoWithTheirText) {
     EXPECT_NEAR(moved.x, euros.x + 3 * 5.56f, 0.1);
     EXPECT_NEAR(moved.y, euros.y, 0.1);
     EXPECT_NEAR(moved.width, euros.width, 0.1);
-    // A comment is not lost with its text.
-    EXPECT_EQ(apply(ChangeText{key(), "Pay 12000 euros today", {}}), "");
-    EXPECT_EQ(marked(), moved);
+    EXPECT_EQ(apply(ChangeText{key(), "Pay 12000 euros today", {.new_text = "Pay 12 pounds now"}}),
+              "");
+    EXPECT_GT(marked().width, euros.width + 5);
+    EXPECT_EQ(
+        apply(ChangeText{key(), "Pay 12 pounds now", {.new_text = "Pay 12 pounds or so now"}}), "");
+    EXPECT_LT(marked().width, euros.width + 15) << "new words beside it are not marked";
   }
 }
 

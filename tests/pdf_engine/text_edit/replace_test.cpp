@@ -1,3 +1,4 @@
+#include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/engine/sample.h"
 #include "pdf_engine/text_edit/edits.h"
 #include "pdf_engine/text_edit/text_change.h"
@@ -13,13 +14,14 @@ std::string stream(std::string_view content, std::string_view entries = "") {
 }
 
 /// One page in Helvetica, /F, and Times, /T; more objects get the numbers from 7.
-std::string page(std::string_view content, std::vector<std::string> more = {}) {
+std::string page(std::string_view content, std::vector<std::string> more = {},
+                 std::string_view entries = "") {
   std::vector<std::string> objects = {
       "<< /Type /Catalog /Pages 2 0 R >>",
       "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] /Resources << /Font << /F 5 "
       "0 R "
       "/T 6 0 R >> /XObject << /Fm 7 0 R >> >> >>",
-      "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>",
+      fmt::format("<< /Type /Page /Parent 2 0 R /Contents 4 0 R {} >>", entries),
       stream(content),
       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
       "<< /Type /Font /Subtype /Type1 /BaseFont /Times-Roman >>"};
@@ -116,6 +118,32 @@ TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
                        "See Smith, 2010.", "Nobody knows that yet")
                 .width,
             0);
+  // A new word has the link of most of the old one, whatever letters they share.
+  for (const char* word : {"gardens", "abstracts"})
+    EXPECT_GT(link_after("BT /F 10 Tf 20 300 Td (See myClocks now) Tj ET", "53 298 82 308",
+                         "myClocks", word)
+                  .width,
+              35)
+        << word;
+  EXPECT_EQ(link_after("BT /F 10 Tf 20 300 Td (See Smith12 now) Tj ET", "66 298 80 308", "Smith12",
+                       "gardens")
+                .width,
+            0)
+      << "the number of a footnote";
+}
+
+TEST_F(Replace, MarksGoWithTheirTextUnlessTheySaySomething) {
+  for (const std::string comment : {"", "why?"}) {
+    replace(page("BT /F 10 Tf 20 300 Td (Pay 12 euros today) Tj ET",
+                 {"null", fmt::format("<< /Type /Annot /Subtype /Highlight /Rect [51 298 78 308] "
+                                      "/QuadPoints [51 308 78 308 51 298 78 298] /Contents ({}) >>",
+                                      comment)},
+                 "/Annots [8 0 R]"),
+            "euros ", "");
+    const auto marks = need(content::marks::marks_of(engine, document.document).wait());
+    ASSERT_EQ(marks.size(), comment.empty() ? 0u : 1u);
+    if (!marks.empty()) EXPECT_EQ(marks[0].lines.at(0).width, 0) << "it lies over other words";
+  }
 }
 
 TEST_F(Replace, FindsWordsHoweverTheyWereWritten) {

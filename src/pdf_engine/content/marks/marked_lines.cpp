@@ -101,11 +101,15 @@ Entries marked_anew(const pdf::Dictionary& annotation, const std::vector<pdf::Re
     shape = Highlight{boxes, drawn_opacity(reader, *looks->get("N")).value_or(1)};
     colour = to_colour(read_colour(reader, annotation, "C").value_or(Rgb{0, 0, 0}));
   }
-  if (subtype.is_name("Underline")) shape = Underline{boxes};
+  const bool is_wavy = subtype.is_name("Squiggly");
+  if (subtype.is_name("Underline") || is_wavy) shape = Underline{boxes};
   if (subtype.is_name("StrikeOut")) shape = StrikeOut{boxes};
   auto entries = annotation_entries(shape, colour, shown, update);
   if (!entries) return {};
   std::erase_if(*entries, [](const auto& entry) { return entry.first == "C"; });
+  // Whoever shows it draws the waves.
+  for (auto& [key, value] : *entries)
+    if (is_wavy && key == "AP") value.reset();
   return std::move(*entries);
 }
 
