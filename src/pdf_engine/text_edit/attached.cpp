@@ -558,10 +558,10 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
     for (size_t k = 0; k < page.links.size(); ++k) add(page.links[k].box, k, true);
   }
   // Lines of one mark belong together.
-  std::map<pdf::Reference, std::set<size_t>> marked;
+  std::map<std::pair<pdf::Reference, size_t>, std::set<size_t>> marked;
   const auto mark_of = [&](const Attached& it) -> std::set<size_t>* {
     const bool is_marked = it.kind == Attached::Kind::Link && page.links[it.index].is_marked;
-    return is_marked ? &marked[page.links[it.index].note] : nullptr;
+    return is_marked ? &marked[page.links[it.index].owner()] : nullptr;
   };
   for (const Attached& it : all)
     if (auto* letters = mark_of(it)) letters->insert(it.letters.begin(), it.letters.end());

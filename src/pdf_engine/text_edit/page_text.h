@@ -155,7 +155,10 @@ struct LinkArea {
   pdf::Reference note;
   pdf::Rect box;
   bool is_marked = false;   ///< no link, but a line of text that was highlighted or struck out
-  size_t place = SIZE_MAX;  ///< of a link without a number: in the page's list of notes
+  size_t place = SIZE_MAX;  ///< of one without a number: in the page's list of notes
+
+  /// The lines of one mark have the same.
+  std::pair<pdf::Reference, size_t> owner() const { return {note, place}; }
 };
 
 struct PageText {

@@ -69,13 +69,13 @@ class Writer {
       for (const ContentEdit& edit : change_.content) shows_change |= edit.stream == i;
       if (shows_change || i == 0) TRY(write(i));
     }
-    std::set<Reference> marks;
+    std::map<std::pair<Reference, size_t>, const LinkArea*> marks;
     for (const auto& [link, areas] : change_.links)
       if (page_.links[link].is_marked)
-        marks.insert(page_.links[link].note);
+        marks.try_emplace(page_.links[link].owner(), &page_.links[link]);
       else
         write_link(page_.links[link], areas);
-    for (const Reference mark : marks) write_mark(mark);
+    for (const auto& [owner, line] : marks) write_mark(*line);
     return {};
   }
 
@@ -178,12 +178,12 @@ class Writer {
   }
 
   /// Where each line of a mark lies now. Two that come together on one are one line.
-  std::vector<pdf::Rect> lines_of(Reference mark) const {
+  std::vector<pdf::Rect> lines_of(const LinkArea& mark) const {
     std::vector<pdf::Rect> lines;
     const LinkArea* before = nullptr;
     for (size_t i = 0; i < page_.links.size(); ++i) {
       const LinkArea& line = page_.links[i];
-      if (line.note != mark) continue;
+      if (line.owner() != mark.owner()) continue;
       const auto moved = change_.links.find(i);
       const std::vector<pdf::Rect> now =
           moved == change_.links.end() ? std::vector{line.box} : moved->second;
@@ -201,20 +201,17 @@ class Writer {
   }
 
   /// Its text is gone, and it goes along. What somebody said about that stays, at its place.
-  void forget_mark(Reference mark) {
-    read_notes();
-    const pdf::Reader& reader = objects_.reader();
+  void forget_mark(Reference mark, const pdf::Rect& old) {
     const auto belongs = [&](const Note& it, const char* key) {
       return it.dictionary && it.dictionary->reference(key) == mark;
     };
     const bool has_words = std::ranges::any_of(notes_, [&](const Note& it) {
       const pdf::Object said = it.id == mark && it.dictionary
-                                   ? reader.resolve(*it.dictionary, "Contents")
+                                   ? objects_.reader().resolve(*it.dictionary, "Contents")
                                    : pdf::Object();
       return belongs(it, "IRT") || (said.string() && !said.string()->empty());
     });
     if (has_words) {
-      const pdf::Rect& old = std::ranges::find(page_.links, mark, &LinkArea::note)->box;
       const pdf::Rect place{old.left, old.bottom, old.left, old.top};
       objects_.set(mark, "Rect", rect_text(place));
       objects_.set(mark, "QuadPoints", corners_text({place}));
@@ -225,19 +222,39 @@ class Writer {
     write_notes();
   }
 
-  void write_mark(Reference mark) {
-    const std::vector<pdf::Rect> lines = lines_of(mark);
-    if (lines.empty()) return forget_mark(mark);
+  /// One that stands in the page's list itself gets an object.
+  void give_object(const LinkArea& mark) {
+    const auto source = source_of(mark);
+    if (!source) return;
+    const Reference id = objects_.update().new_object();
+    std::string text = "<<";
+    for (const pdf::EntryText& entry :
+         pdf::entry_texts(objects_.reader(), source->first, source->second, id))
+      text += " /" + entry.key + " " + entry.value;
+    objects_.update().write_object(id, text + " >>");
+    notes_[mark.place].id = id;
+    notes_[mark.place].texts = {write_reference(id)};
+    write_notes();
+  }
+
+  void write_mark(const LinkArea& mark) {
+    read_notes();
+    const bool is_listed = mark.place != SIZE_MAX;
+    if (is_listed) give_object(mark);
+    const auto note = is_listed ? notes_.begin() + static_cast<long>(mark.place)
+                                : std::ranges::find(notes_, mark.note, &Note::id);
     const auto page = std::ranges::find(objects_.pages(), page_.page, &pdf::PageEntry::page);
-    const auto object = objects_.reader().get_object(mark);
-    if (page == objects_.pages().end() || !object || !object->dictionary()) return;
+    if (page == objects_.pages().end() || note == notes_.end() || !note->id || !note->dictionary)
+      return;
+    const std::vector<pdf::Rect> lines = lines_of(mark);
+    if (lines.empty()) return forget_mark(*note->id, mark.box);
     const auto entries =
-        content::marks::marked_anew(*object->dictionary(), lines, *page, objects_.update());
+        content::marks::marked_anew(*note->dictionary, lines, *page, objects_.update());
     for (const auto& [key, value] : entries)
       if (value)
-        objects_.set(mark, key, *value);
-      else if (object->dictionary()->get(key))
-        objects_.remove(mark, key);
+        objects_.set(*note->id, key, *value);
+      else if (note->dictionary->get(key))
+        objects_.remove(*note->id, key);
   }
 
   /// A clip around nearly all of the page hides nothing beside it, nor does one that becomes longer

@@ -133,17 +133,25 @@ TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
 }
 
 TEST_F(Replace, MarksGoWithTheirTextUnlessTheySaySomething) {
-  for (const std::string comment : {"", "why?"}) {
-    replace(page("BT /F 10 Tf 20 300 Td (Pay 12 euros today) Tj ET",
-                 {"null", fmt::format("<< /Type /Annot /Subtype /Highlight /Rect [51 298 78 308] "
-                                      "/QuadPoints [51 308 78 308 51 298 78 298] /Contents ({}) >>",
-                                      comment)},
-                 "/Annots [8 0 R]"),
-            "euros ", "");
-    const auto marks = need(content::marks::marks_of(engine, document.document).wait());
-    ASSERT_EQ(marks.size(), comment.empty() ? 0u : 1u);
-    if (!marks.empty()) EXPECT_EQ(marks[0].lines.at(0).width, 0) << "it lies over other words";
-  }
+  for (const bool is_object : {true, false})
+    for (const std::string comment : {"", "why?"}) {
+      const std::string mark = fmt::format(
+          "<< /Type /Annot /Subtype /Highlight /Rect [51 298 78 308] /QuadPoints [51 308 78 308 51 "
+          "298 78 298] /Contents ({}) >>",
+          comment);
+      const auto marks_after = [&](const std::string& before, const std::string& after) {
+        replace(page("BT /F 10 Tf 20 300 Td (Pay 12 euros today) Tj ET", {"null", mark},
+                     fmt::format("/Annots [{}]", is_object ? "8 0 R" : mark)),
+                before, after);
+        return need(content::marks::marks_of(engine, document.document).wait());
+      };
+      const auto moved = marks_after("Pay", "Please pay");
+      ASSERT_EQ(moved.size(), 1u);
+      EXPECT_GT(moved[0].lines.at(0).x, 75);
+      const auto left = marks_after("euros ", "");
+      ASSERT_EQ(left.size(), comment.empty() ? 0u : 1u);
+      if (!left.empty()) EXPECT_EQ(left[0].lines.at(0).width, 0) << "it lies over other words";
+    }
 }
 
 TEST_F(Replace, FindsWordsHoweverTheyWereWritten) {
