@@ -217,13 +217,19 @@ int unmark(const Arguments& arguments) {
 
 /// Marks every place of a word.
 int highlight(const Arguments& arguments) {
+  const std::string kind = arguments.option("--as", "highlight");
+  if (kind != "highlight" && kind != "underline" && kind != "strike-out")
+    stop("words can be marked as highlight, underline or strike-out");
   Opened file(arguments);
   AddMarks edit;
   for (const auto& hit :
        need(file.engine.find_text(file.id(), {.text = arguments.files[1]}).wait())) {
-    content::marks::Highlight mark;
-    for (const Rect& line : hit.rects) mark.lines.push_back({line});
-    edit.marks.push_back({hit.page.id, std::move(mark), {255, 212, 0}});
+    std::vector<content::marks::LineBox> lines;
+    for (const Rect& line : hit.rects) lines.push_back({line});
+    content::marks::Shape shape = content::marks::Highlight{lines};
+    if (kind == "underline") shape = content::marks::Underline{lines};
+    if (kind == "strike-out") shape = content::marks::StrikeOut{lines};
+    edit.marks.push_back({hit.page.id, std::move(shape), {255, 212, 0}});
   }
   if (edit.marks.empty()) stop("the word is not there");
   file.edit(std::move(edit));
@@ -347,7 +353,7 @@ constexpr Command commands[] = {
     {"outline", "FILE", 1, outline},
     {"links", "FILE", 1, links},
     {"marks", "FILE", 1, marks},
-    {"highlight", "FILE WORD OUT", 3, highlight},
+    {"highlight", "FILE WORD OUT [--as highlight|underline|strike-out]", 3, highlight},
     {"recolour", "FILE MARK COLOUR OUT", 4, recolour},
     {"move-mark", "FILE MARK RIGHT DOWN OUT", 5, move_mark},
     {"unmark", "FILE MARK OUT", 3, unmark},
