@@ -76,10 +76,17 @@ class Writer {
       else
         write_link(page_.links[link], areas);
     for (const auto& [owner, line] : marks) write_mark(*line);
+    if (has_other_notes_) write_notes();
     return {};
   }
 
  private:
+  struct Note {
+    std::optional<Reference> id;
+    std::optional<pdf::Dictionary> dictionary;
+    std::vector<std::string> texts;  ///< what stands in its place in the page's list
+  };
+
   static std::string rect_text(const pdf::Rect& box) {
     return fmt::format("[{} {} {} {}]", fmt_number(box.left), fmt_number(box.bottom),
                        fmt_number(box.right), fmt_number(box.top));
@@ -94,62 +101,23 @@ class Writer {
     return "[" + corners + "]";
   }
 
-  /// The dictionary of a link, in the object that it stands in.
-  std::optional<std::pair<pdf::FetchedObject, pdf::Object>> source_of(const LinkArea& link) const {
-    const pdf::Reader& reader = objects_.reader();
-    const bool is_listed = link.place != SIZE_MAX;
-    auto holder = reader.get_object(is_listed ? page_.page : link.note);
-    if (!holder || !holder->dictionary()) return std::nullopt;
-    pdf::Object value = holder->value;
-    if (is_listed) {
-      const pdf::Object* list = holder->dictionary()->get("Annots");
-      if (!list) return std::nullopt;
-      value = *list;
-      if (const auto reference = value.reference()) {
-        holder = reader.get_object(*reference);
-        if (!holder) return std::nullopt;
-        value = holder->value;
-      }
-      if (!value.array() || link.place >= value.array()->size()) return std::nullopt;
-      const pdf::Object element = (*value.array())[link.place].value;
-      value = element;
+  /// What the page's list has of a link or mark. One that stands there itself gets an object.
+  Note* note_of(const LinkArea& it) {
+    if (notes_.empty())
+      for (auto& listed : content::marks::page_annotations(objects_.reader(), page_.page))
+        notes_.push_back({listed.id, std::move(listed.annotation), {std::move(listed.text)}});
+    const auto found = it.place < notes_.size() ? notes_.begin() + static_cast<long>(it.place)
+                                                : std::ranges::find(notes_, it.note, &Note::id);
+    if (found == notes_.end() || !found->dictionary) return nullptr;
+    if (!found->id) {
+      found->id = add_copy(it);
+      list_anew(*found, {write_reference(*found->id)});
     }
-    return std::pair(*holder, value);
+    return &*found;
   }
-
-  /// Gives each area but the first a copy of the link. Many programs take the box around all areas
-  /// for the link, with other words and links in it. A link that stands in the page's list itself
-  /// gives way to its copies.
-  bool divide_link(const LinkArea& link, const std::vector<pdf::Rect>& areas) {
-    const bool is_listed = link.place != SIZE_MAX;
-    const pdf::Reader& reader = objects_.reader();
-    const auto source = areas.size() > 1 || is_listed ? source_of(link) : std::nullopt;
-    if (!source) return false;
-    read_notes();
-    const auto own = is_listed ? notes_.begin() + static_cast<long>(link.place)
-                               : std::ranges::find_if(
-                                     notes_, [&](const Note& it) { return it.id == link.note; });
-    if (own == notes_.end()) return false;
-    if (is_listed) own->texts.clear();
-    for (const pdf::Rect& area : std::span(areas).subspan(is_listed ? 0 : 1)) {
-      const Reference copy = objects_.update().new_object();
-      std::string text = "<< /Rect " + rect_text(area);
-      for (const pdf::EntryText& entry :
-           pdf::entry_texts(reader, source->first, source->second, copy))
-        if (entry.key != "Rect" && entry.key != "QuadPoints" && entry.key != "NM" &&
-            entry.key != "StructParent")
-          text += " /" + entry.key + " " + entry.value;
-      objects_.update().write_object(copy, text + " >>");
-      own->texts.insert(is_listed ? own->texts.end() : own->texts.end() - 1, write_reference(copy));
-    }
-    write_notes();
-    return true;
-  }
-
-  void read_notes() {
-    if (!notes_.empty()) return;
-    for (auto& listed : content::marks::page_annotations(objects_.reader(), page_.page))
-      notes_.push_back({listed.id, std::move(listed.annotation), {std::move(listed.text)}});
+  void list_anew(Note& note, std::vector<std::string> texts) {
+    note.texts = std::move(texts);
+    has_other_notes_ = true;
   }
   void write_notes() {
     std::string all;
@@ -158,23 +126,44 @@ class Writer {
     objects_.set(page_.page, "Annots", "[" + all + "]");
   }
 
-  void write_link(const LinkArea& link, std::vector<pdf::Rect> areas) {
-    if (link.place != SIZE_MAX) {
-      if (areas.empty())
-        areas.push_back({link.box.left, link.box.bottom, link.box.left, link.box.bottom});
-      divide_link(link, areas);
-      return;
+  /// The dictionary of a link or mark, and the object that it stands in.
+  std::pair<pdf::FetchedObject, pdf::Object> source_of(const LinkArea& it) const {
+    const pdf::Reader& reader = objects_.reader();
+    const bool is_listed = it.place != SIZE_MAX;
+    auto holder = reader.get_object(is_listed ? page_.page : it.note);
+    if (!is_listed) return {*holder, holder->value};
+    pdf::Object list = *holder->dictionary()->get("Annots");
+    if (const auto reference = list.reference())
+      holder = reader.get_object(*reference), list = holder->value;
+    return {*holder, (*list.array())[it.place].value};
+  }
+
+  Reference add_copy(const LinkArea& it, std::initializer_list<std::string_view> without = {}) {
+    const auto [holder, value] = source_of(it);
+    const Reference copy = objects_.update().new_object();
+    std::string text = "<<";
+    for (const pdf::EntryText& entry : pdf::entry_texts(objects_.reader(), holder, value, copy))
+      if (std::ranges::find(without, entry.key) == without.end())
+        text += " /" + entry.key + " " + entry.value;
+    objects_.update().write_object(copy, text + " >>");
+    return copy;
+  }
+
+  /// Each area but the first gets a copy of the link. Many programs take the box around all areas
+  /// for the link, with other words and links in it.
+  void write_link(const LinkArea& link, const std::vector<pdf::Rect>& areas) {
+    Note* note = note_of(link);
+    if (!note) return;
+    if (areas.empty()) return list_anew(*note, {});  // its text is gone, and it goes along
+    std::vector<std::string> all;
+    for (const pdf::Rect& area : areas) {
+      const Reference id =
+          all.empty() ? *note->id : add_copy(link, {"Rect", "QuadPoints", "NM", "StructParent"});
+      objects_.set(id, "Rect", rect_text(area));
+      all.push_back(write_reference(id));
     }
-    if (divide_link(link, areas)) areas.resize(1);
-    // A link whose text is gone has no area left.
-    pdf::Rect around{link.box.left, link.box.bottom, link.box.left, link.box.bottom};
-    if (!areas.empty()) around = areas.front();
-    for (const pdf::Rect& box : areas) around = content::united(around, box);
-    objects_.set(link.note, "Rect", rect_text(around));
-    if (areas.size() > 1)
-      objects_.set(link.note, "QuadPoints", corners_text(areas));
-    else
-      objects_.remove(link.note, "QuadPoints");
+    objects_.remove(*note->id, "QuadPoints");
+    if (all.size() > 1) list_anew(*note, std::move(all));
   }
 
   /// Where each line of a mark lies now. Two that come together on one are one line.
@@ -201,53 +190,28 @@ class Writer {
   }
 
   /// Its text is gone, and it goes along. What somebody said about that stays, at its place.
-  void forget_mark(Reference mark, const pdf::Rect& old) {
+  void forget_mark(Note& mark, const pdf::Rect& old) {
     const auto belongs = [&](const Note& it, const char* key) {
-      return it.dictionary && it.dictionary->reference(key) == mark;
+      return it.dictionary && it.dictionary->reference(key) == mark.id;
     };
-    const bool has_words = std::ranges::any_of(notes_, [&](const Note& it) {
-      const pdf::Object said = it.id == mark && it.dictionary
-                                   ? objects_.reader().resolve(*it.dictionary, "Contents")
-                                   : pdf::Object();
-      return belongs(it, "IRT") || (said.string() && !said.string()->empty());
-    });
-    if (has_words) {
+    const pdf::Object said = objects_.reader().resolve(*mark.dictionary, "Contents");
+    if ((said.string() && !said.string()->empty()) ||
+        std::ranges::any_of(notes_, [&](const Note& it) { return belongs(it, "IRT"); })) {
       const pdf::Rect place{old.left, old.bottom, old.left, old.top};
-      objects_.set(mark, "Rect", rect_text(place));
-      objects_.set(mark, "QuadPoints", corners_text({place}));
+      objects_.set(*mark.id, "Rect", rect_text(place));
+      objects_.set(*mark.id, "QuadPoints", corners_text({place}));
       return;
     }
     for (Note& it : notes_)
-      if (it.id == mark || belongs(it, "Parent")) it.texts.clear();
-    write_notes();
-  }
-
-  /// One that stands in the page's list itself gets an object.
-  void give_object(const LinkArea& mark) {
-    const auto source = source_of(mark);
-    if (!source) return;
-    const Reference id = objects_.update().new_object();
-    std::string text = "<<";
-    for (const pdf::EntryText& entry :
-         pdf::entry_texts(objects_.reader(), source->first, source->second, id))
-      text += " /" + entry.key + " " + entry.value;
-    objects_.update().write_object(id, text + " >>");
-    notes_[mark.place].id = id;
-    notes_[mark.place].texts = {write_reference(id)};
-    write_notes();
+      if (&it == &mark || belongs(it, "Parent")) list_anew(it, {});
   }
 
   void write_mark(const LinkArea& mark) {
-    read_notes();
-    const bool is_listed = mark.place != SIZE_MAX;
-    if (is_listed) give_object(mark);
-    const auto note = is_listed ? notes_.begin() + static_cast<long>(mark.place)
-                                : std::ranges::find(notes_, mark.note, &Note::id);
+    Note* note = note_of(mark);
     const auto page = std::ranges::find(objects_.pages(), page_.page, &pdf::PageEntry::page);
-    if (page == objects_.pages().end() || note == notes_.end() || !note->id || !note->dictionary)
-      return;
+    if (!note || page == objects_.pages().end()) return;
     const std::vector<pdf::Rect> lines = lines_of(mark);
-    if (lines.empty()) return forget_mark(*note->id, mark.box);
+    if (lines.empty()) return forget_mark(*note, mark.box);
     const auto entries =
         content::marks::marked_anew(*note->dictionary, lines, *page, objects_.update());
     for (const auto& [key, value] : entries)
@@ -520,12 +484,8 @@ class Writer {
 
   engine::ObjectEdits& objects_;
   const PageText& page_;
-  struct Note {
-    std::optional<Reference> id;
-    std::optional<pdf::Dictionary> dictionary;
-    std::vector<std::string> texts;  ///< what stands in its place in the page's list
-  };
-  std::vector<Note> notes_;  // of the page, once some come or go
+  std::vector<Note> notes_;  // of the page, once links or marks change
+  bool has_other_notes_ = false;
   const PageChange& change_;
   LetterCase& letters_;
   std::vector<std::vector<pdf::edit::ByteEdit>> edits_;  // by stream

@@ -107,7 +107,8 @@ TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
                              "/URI /URI (https://example.org) >> >>",
                              area)}),
             before, after);
-    return need(engine.page_links(document.document, uint32_t{0}).wait()).at(0).box;
+    const auto links = need(engine.page_links(document.document, uint32_t{0}).wait());
+    return links.empty() ? engine::Rect() : links[0].box;
   };
   EXPECT_NEAR(link_after("BT /F 10 Tf 20 300 Td (2.4) Tj 60 0 Td (The clocks) Tj ET",
                          "19 298 128 308", "2.4", "")
