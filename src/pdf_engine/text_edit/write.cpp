@@ -69,13 +69,11 @@ class Writer {
       for (const ContentEdit& edit : change_.content) shows_change |= edit.stream == i;
       if (shows_change || i == 0) TRY(write(i));
     }
-    std::map<std::pair<Reference, size_t>, const LinkArea*> marks;
+    std::map<std::pair<Reference, size_t>, const LinkArea*> changed;
     for (const auto& [link, areas] : change_.links)
-      if (page_.links[link].is_marked)
-        marks.try_emplace(page_.links[link].owner(), &page_.links[link]);
-      else
-        write_link(page_.links[link], areas);
-    for (const auto& [owner, line] : marks) write_mark(*line);
+      changed.try_emplace(page_.links[link].owner(), &page_.links[link]);
+    for (const auto& [owner, link] : changed)
+      link->is_marked ? write_mark(*link, lines_of(*link)) : write_link(*link, lines_of(*link));
     if (has_other_notes_) write_notes();
     return {};
   }
@@ -166,7 +164,7 @@ class Writer {
     if (all.size() > 1) list_anew(*note, std::move(all));
   }
 
-  /// Where each line of a mark lies now. Two that come together on one are one line.
+  /// Where each line of a link or mark lies now. Two that come together on one are one line.
   std::vector<pdf::Rect> lines_of(const LinkArea& mark) const {
     std::vector<pdf::Rect> lines;
     const LinkArea* before = nullptr;
@@ -206,11 +204,10 @@ class Writer {
       if (&it == &mark || belongs(it, "Parent")) list_anew(it, {});
   }
 
-  void write_mark(const LinkArea& mark) {
+  void write_mark(const LinkArea& mark, const std::vector<pdf::Rect>& lines) {
     Note* note = note_of(mark);
     const auto page = std::ranges::find(objects_.pages(), page_.page, &pdf::PageEntry::page);
     if (!note || page == objects_.pages().end()) return;
-    const std::vector<pdf::Rect> lines = lines_of(mark);
     if (lines.empty()) return forget_mark(*note, mark.box);
     const auto entries =
         content::marks::marked_anew(*note->dictionary, lines, *page, objects_.update());
