@@ -197,7 +197,7 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
   const size_t accented = is_link ? nothing : letter_below(box, page, line);
   const double highest = is_link ? 0.75 : accented != nothing ? 1.15 : 0.95;
   if (middle > highest * size) return std::nullopt;
-  if (is_link && (middle < -0.3 * size || box.height() > 1.9 * size)) return std::nullopt;
+  if (is_link && middle < -0.3 * size) return std::nullopt;
   Attached found{is_link      ? Attached::Kind::Link
                  : middle < 0 ? Attached::Kind::Underline
                               : Attached::Kind::Strikethrough};
@@ -242,6 +242,19 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
        (box.width() > 0.5 * (line.right - line.left) && !follows_root(box, page, line))))
     return std::nullopt;
   return found;
+}
+
+/// A link as high as its cell is one of this line, too.
+bool has_other_lines(const pdf::Rect& link, const Line& line, const std::vector<Line>& lines) {
+  constexpr double highest = 1.9, same = 0.5;
+  if (link.height() <= highest * line.size) return false;
+  return std::ranges::any_of(lines, [&](const Line& other) {
+    const pdf::Rect box = content::bounds(line.turn(), other.box());
+    const double middle = (box.bottom + box.top) / 2;
+    return !other.hidden && box.left < link.right && box.right > link.left &&
+           middle > link.bottom && middle < link.top &&
+           std::abs(other.base - line.base) > same * line.size;
+  });
 }
 
 /// The bar over a letter is exactly as wide as that.
@@ -498,6 +511,7 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
       if (box.left > around.right + reach || box.right < around.left - reach ||
           box.bottom > around.top + reach || box.top < around.bottom - reach)
         return;  // there may be thousands
+      if (is_link && has_other_lines(content::bounds(turn, box), line, lines)) return;
       auto found = lies_on(content::bounds(turn, box), page, line, is_link);
       if (!found && !is_link && paragraph.lines.size() == 1)
         if (auto blank = blank_behind(content::bounds(turn, box), line)) {

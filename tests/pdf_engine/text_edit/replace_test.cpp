@@ -94,6 +94,21 @@ TEST_F(Replace, LinksHaveAnAreaOnEachLine) {
     }
 }
 
+TEST_F(Replace, BothLinesOfALinkGoWithTheirWords) {
+  replace(
+      page("BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks "
+           "were striking thirteen when a) Tj T* (man slipped in.) Tj ET",
+           {"null",
+            "<< /Type /Annot /Subtype /Link /Rect [20 286 195 308] /QuadPoints [180 308 195 308 "
+            "180 298 195 298 20 296 48 296 20 286 48 286] /A << /S /URI /URI (a) >> >>"},
+           "/Annots [8 0 R]"),
+      "It was", "It now was");
+  const auto links = need(engine.page_links(document.document, uint32_t{0}).wait());
+  ASSERT_EQ(links.size(), 1u) << "they stand on one line now";
+  EXPECT_LT(links[0].box.height, 14);
+  EXPECT_NEAR(links[0].box.width, 45, 3);
+}
+
 TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
   const auto link_after = [&](std::string_view content, std::string_view area,
                               const std::string& before, const std::string& after) {
@@ -119,6 +134,9 @@ TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
                        "See Smith, 2010.", "Nobody knows that yet")
                 .width,
             0);
+  EXPECT_GT(
+      link_after("BT /F 10 Tf 20 300 Td (3.7) Tj ET", "20 286 34 320", "3.7", "3.7 here").width, 30)
+      << "as high as a cell";
   // A new word has the link of most of the old one, whatever letters they share.
   for (const char* word : {"gardens", "abstracts"})
     EXPECT_GT(link_after("BT /F 10 Tf 20 300 Td (See myClocks now) Tj ET", "53 298 82 308",
