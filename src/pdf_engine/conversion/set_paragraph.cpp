@@ -63,7 +63,10 @@ class Setter {
     const float padding = paragraph.kind == ParagraphKind::Preformatted ? 5 : 0;
     const float steps = static_cast<float>(paragraph.indent) +
                         (paragraph.marker ? static_cast<float>(paragraph.list_level) + 1 : 0);
-    const float indent = std::min(steps * 18, width / 2);
+    // Long numbers, such as "Article 12.", keep their text away.
+    const float number =
+        paragraph.marker && !paragraph.marker->empty() ? marker_width() + 0.2f * look_.size : 0;
+    const float indent = std::min(std::max(steps * 18, number), width / 2);
     box_left_ = leftwards_ ? x : x + indent, box_width_ = width - indent;
     left_ = box_left_ + padding;
     // In a narrow cell, more would lie over the next one.
@@ -291,11 +294,13 @@ class Setter {
     is_wanted_ = use_(std::move(line));
   }
 
+  size_t marker_font() const { return look_.is_mono ? 4 : 0; }
+  float marker_width() const { return fonts_.width(*paragraph_.marker, marker_font(), look_.size); }
   /// Beside a line that begins at `x`.
   TextItem marker(float x, float base) {
     std::string text = *paragraph_.marker;
-    const size_t font = look_.is_mono ? 4 : 0;
-    const float width = fonts_.width(text, font, look_.size), gap = 0.5f * look_.size;
+    const size_t font = marker_font();
+    const float width = marker_width(), gap = 0.5f * look_.size;
     if (leftwards_ && text.ends_with('.')) text = "." + text.substr(0, text.size() - 1);
     const float at = leftwards_ ? std::min(left_ + width_ + gap, outer_right_ - width)
                                 : std::max(x - gap - width, outer_left_);

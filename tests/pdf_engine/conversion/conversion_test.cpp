@@ -1,5 +1,6 @@
 #include "pdf_engine/conversion/convert.h"
 #include "pdf_engine/conversion/readers.h"
+#include "pdf_engine/conversion/set_paragraph.h"
 #include "pdf_engine/conversion/signs.h"
 #include "pdf_engine/engine/sample.h"
 #include "support/test_files.h"
@@ -212,6 +213,20 @@ TEST(Conversion, NumbersStayWholeInNarrowColumns) {
   auto document = engine::need(engine.open_bytes(std::string(pdf->view())).wait());
   EXPECT_THAT(engine::need(engine.plain_text(document.document, 0u).wait()),
               ::testing::HasSubstr("1,200.50"));
+}
+
+TEST(Conversion, LongNumbersOfListsStandBesideTheirText) {
+  Fonts fonts;
+  for (const char* number : {"9.", "100.", "MCMLXXXVII.", "Article 12."}) {
+    const Paragraph item{.runs = {{.text = "Text"}}, .marker = number};
+    set_paragraph(fonts, item, 62, 471, false, [&](const Piece& line) {
+      const auto& marker = std::get<TextItem>(line.items.at(0));
+      const auto& text = std::get<TextItem>(line.items.at(1));
+      EXPECT_GE(marker.x, 62) << number;
+      EXPECT_LT(marker.x + fonts.width(number, marker.font, marker.size), text.x) << number;
+      return true;
+    });
+  }
 }
 
 TEST(Conversion, TablesInCellsKeepTheirParagraphs) {
