@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 #include <map>
+#include <set>
 
 #include "foundation/lower_case.h"
 #include "foundation/read_number.h"
@@ -78,6 +79,23 @@ struct List {
   uint32_t counter = 1;
   bool is_ordered = false;
 };
+
+/// Columns in which no cell begins are none: colspan=100 only means the rest of the row.
+void drop_empty_columns(Table& table) {
+  std::set<size_t> columns;
+  for (const TableRow& row : table.rows) {
+    size_t at = 0;
+    for (const TableCell& cell : row.cells) columns.insert(std::exchange(at, at + cell.columns));
+  }
+  for (TableRow& row : table.rows) {
+    auto first = columns.begin();
+    size_t at = 0;
+    for (TableCell& cell : row.cells) {
+      const auto end = columns.lower_bound(at += cell.columns);
+      cell.columns = static_cast<uint16_t>(std::distance(std::exchange(first, end), end));
+    }
+  }
+}
 
 struct OpenTable {
   Table table;
@@ -302,6 +320,7 @@ class Builder {
       OpenTable table = std::move(tables_.back());
       tables_.pop_back();
       elements_.resize(std::min(elements_.size(), table.elements));
+      drop_empty_columns(table.table);
       if (!table.table.rows.empty() && !table.is_hidden)
         place(std::make_shared<Table>(std::move(table.table)));
       return;

@@ -46,6 +46,8 @@ TEST(Conversion, ReadsWebPages) {
            {"<table><tr><th>a<th>b<tr><td>c</table>", "[!<b>a</b>|<b>b</b>][c]"},
            {"<table><tr><td rowspan=2>a<td>b<td rowspan=3>c<tr><td>d<tr><td>e<td>f</table>",
             "[a|b|c][|d|][e|f|]"},
+           {"<table><tr><td>a<td>b<tr><td colspan=100>c<tr><td>d<td colspan=9>e</table>",
+            "[a|b][c:2][d|e]"},
            {"<table><tr style='font-weight: bold'><td>a<tr><td>b</table>", "[<b>a</b>][b]"},
            {"10<sup>-2 m</sup>, H<sub>2</sub>O", "10⁻² m, H₂O"},
            {"<p>1<p>2<script>if (a<b) {}</SCRIPT>3", "1 23"},
