@@ -63,10 +63,11 @@ class Setter {
     const float padding = paragraph.kind == ParagraphKind::Preformatted ? 5 : 0;
     const float steps = static_cast<float>(paragraph.indent) +
                         (paragraph.marker ? static_cast<float>(paragraph.list_level) + 1 : 0);
+    float indent = steps * 18;
     // Long numbers, such as "Article 12.", keep their text away.
-    const float number =
-        paragraph.marker && !paragraph.marker->empty() ? marker_width() + 0.2f * look_.size : 0;
-    const float indent = std::min(std::max(steps * 18, number), width / 2);
+    if (paragraph.marker && marker_width() + 0.2f * look_.size > indent)
+      indent = marker_width() + 0.5f * look_.size;
+    indent = std::min(indent, width / 2);
     box_left_ = leftwards_ ? x : x + indent, box_width_ = width - indent;
     left_ = box_left_ + padding;
     // In a narrow cell, more would lie over the next one.
