@@ -43,6 +43,8 @@ void PdfViewer::State::press(const framework::PressEvent& event) {
 void PdfViewer::State::press_on_text(const framework::PressEvent& event, Point at) {
   auto place = layout.point_at(at, scroll);
   if (!place) return select(std::nullopt);
+  if (event.click_count == 1 && !event.modifiers.shift && !event.modifiers.control)
+    pressed_text = at;
   auto found = text(place->page);
   if (!found) {
     request_text(place->page);
@@ -51,7 +53,6 @@ void PdfViewer::State::press_on_text(const framework::PressEvent& event, Point a
   const TextPlace here{place->page, place_at(found->chars, place->at)};
   is_selecting = event.click_count < 2;
   if (event.click_count == 1) {
-    if (!event.modifiers.shift && !event.modifiers.control) pressed_text = at;
     const bool extends = event.modifiers.shift && selection;
     return select(Selection{extends ? selection->anchor : here, here});
   }

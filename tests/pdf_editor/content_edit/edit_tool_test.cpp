@@ -29,8 +29,8 @@ class EditToolTest : public ::testing::Test {
     pages->desktop.wait_until([&] { return static_cast<bool>(host->tool()); });
     pages->finish_page();
   }
-  std::string text() {
-    return pages->engine.plain_text(pages->document->engine_id(), uint32_t{0}).wait().value();
+  std::string text(uint32_t page = 0) {
+    return pages->engine.plain_text(pages->document->engine_id(), page).wait().value();
   }
   TestWindow& window() { return *pages->window; }
   void click(size_t page, Point at) { window().click(pages->place(page, at)); }
@@ -273,21 +273,21 @@ TEST_F(EditToolTest, UndoTakesBackALook) {
 }
 
 TEST_F(EditToolTest, AClickEditsATextWithoutTheTool) {
-  pages.emplace(viewer::numbered_pages(1));
+  pages.emplace(viewer::numbered_pages(9));
   host =
       make_entity<ToolHost>(pages->viewer, WeakEntity<tool::OpenDocuments>(),
                             std::vector<tool::LayerPtr>{make_entity<ContentLayer>(pages->viewer)});
-  pages->finish_page();
-  // What lies on the page is found a little later.
-  pages->desktop.wait_until([&] {
-    if (!is_open()) click(0, {100, 135});
-    return is_open();
-  });
+  {
+    engine::BusyEngine busy(pages->engine);
+    pages->update([](viewer::PdfViewer& it) { it.scroll_to_page(8); });
+    click(8, {100, 135});  // nobody has read that page yet
+  }
+  pages->desktop.wait_until([&] { return is_open(); });
   window().press("end").type("!!");
   EXPECT_TRUE(host->is_editing());
   window().press("ctrl-enter");
   wait_for_change();
-  EXPECT_TRUE(text().contains("really.!!")) << text();
+  EXPECT_TRUE(text(8).contains("really.!!")) << text(8);
   EXPECT_FALSE(host->tool());
 }
 
