@@ -97,6 +97,7 @@ struct Interactivity {
   FocusHandle focus;
   bool focusable = false;     ///< with a focus handle kept by element id
   bool contains_tab = false;  ///< Tab stays inside while the focus is here
+  bool leaves_keys = false;   ///< what nobody hears here is for the window
   int tab_index = 0;
   bool tab_stop = true;
   bool blocks_pointer = false;
@@ -167,6 +168,9 @@ class Interactive {
   Self tab_stop(bool stops) { return on().tab_stop = stops, self(); }
   /// While the focus is inside, Tab does not leave.
   Self contain_tab() { return on().contains_tab = true, self(); }
+  /// For what floats above the window's content: while the focus is inside, the keys and commands
+  /// of the window work as they do without a focus.
+  Self leave_keys() { return on().leaves_keys = true, self(); }
 
   Self hover(StyleBuilder style) { return on().hover_style = std::move(style), self(); }
   Self pressed(StyleBuilder style) { return on().pressed_style = std::move(style), self(); }

@@ -224,6 +224,7 @@ Element NotificationList::pile(Place place, float width, Window& window) {
           .gap(kGap)
           .track_focus(state.focus)
           .tab_stop(false)
+          .leave_keys()
           .block_pointer()
           .on_hover(listener([this, place](bool inside) {
             piles_[place].is_hovered = inside;

@@ -13,6 +13,10 @@ using namespace framework;
 using ui::Notice;
 using ui::RunningWork;
 
+namespace test {
+KELVO_ACTION(test, Undo);
+}
+
 namespace {
 
 struct Content : View {
@@ -83,6 +87,28 @@ TEST_F(Messages, StandAboveDialogsAndTakeNoFocus) {
   window.press("escape");
   desktop.advance(1s);
   EXPECT_FALSE(window.has("surface"));
+}
+
+TEST_F(Messages, LeaveTheKeysToTheWindow) {
+  struct Undoable : View {
+    Element render(Window&) override {
+      return div().fill().key_context("Page").on_action<test::Undo>([this] { ++undone; });
+    }
+    int undone = 0;
+  };
+  app().keymap().add({{"ctrl-z", test::Undo{}, "Page"}});
+  const auto view = ui_kit::open_window<Undoable>({.size = {500, 300}},
+                                                  [](Window&) { return make_entity<Undoable>(); });
+  auto window = desktop.window(2);
+  Notice::show({.text = "Failed", .window = window.handle()});
+  desktop.advance(1s);
+  window.press("tab");
+  ASSERT_TRUE(window.element("dismiss").access.focused);
+  window.press("ctrl-z");
+  EXPECT_EQ(view->undone, 1);
+  window.press("enter");
+  desktop.advance(1s);
+  EXPECT_FALSE(window.has("dismiss"));
 }
 
 TEST_F(Messages, DoNotCoverAnOpenMenu) {

@@ -54,6 +54,18 @@ uint32_t WindowImpl::node_of(const FocusHandle& focus) const {
   return node;
 }
 
+std::vector<uint32_t> WindowImpl::key_path(uint32_t node) const {
+  std::vector<uint32_t> path = shown_.path_to(node);
+  auto floating = std::ranges::find_if(path, [this](uint32_t it) {
+    const auto& on = shown_.nodes[it].on;
+    return on && on->leaves_keys;
+  });
+  if (floating == path.end()) return path;
+  std::vector<uint32_t> content = shown_.path_to(node_of({}));
+  content.insert(content.end(), floating, path.end());
+  return content;
+}
+
 bool WindowImpl::contains_focus(const FocusHandle& ancestor) const {
   if (!ancestor || !focused_) return false;
   if (ancestor == focused_) return true;

@@ -17,7 +17,7 @@ constexpr Duration kSequenceTime = 1s;
 // --- Actions -------------------------------------------------------------------------------------
 
 bool WindowImpl::run_action(const AnyAction& action, uint32_t from) {
-  auto path = shown_.path_to(from);
+  auto path = key_path(from);
   stopped_ = false;
   auto offer = [&](uint32_t node, Phase phase) {
     auto& on = shown_.nodes[node].on;
@@ -68,7 +68,7 @@ bool WindowImpl::is_action_available_from(const FocusHandle& handle,
 }
 
 bool WindowImpl::is_heard_from(uint32_t from, const AnyAction& action) const {
-  for (uint32_t node : shown_.path_to(from))
+  for (uint32_t node : key_path(from))
     if (auto& on = shown_.nodes[node].on)
       for (auto& entry : on->actions)
         if (entry.type == action.type()) return true;
@@ -77,7 +77,7 @@ bool WindowImpl::is_heard_from(uint32_t from, const AnyAction& action) const {
 
 std::vector<KeyContext> WindowImpl::contexts_to(uint32_t node) const {
   std::vector<KeyContext> contexts;
-  for (uint32_t step : shown_.path_to(node))
+  for (uint32_t step : key_path(node))
     if (auto& on = shown_.nodes[step].on; on && on->key_context)
       contexts.push_back(*on->key_context);
   return contexts;
@@ -148,7 +148,7 @@ bool WindowImpl::run_key(const KeyDownEvent& event) {
 
   auto focus_calls = focus_calls_;
   size_t depth = contexts.size();
-  bool consumed = send_to(shown_.path_to(from), type_id<KeyDownEvent>(), &event,
+  bool consumed = send_to(key_path(from), type_id<KeyDownEvent>(), &event,
                           [&](const detail::ReactingNode& node, Phase phase) {
                             node.tell(event, *this, phase);
                             if (phase == Phase::Capture || stopped_ || match.pending) return;
@@ -207,7 +207,7 @@ bool WindowImpl::key_up(const KeyUpEvent& event) {
   detail::WindowScope scope(id_);
   modifiers_ = event.stroke.modifiers;
   return send_to(
-      shown_.path_to(focus_node()), type_id<KeyUpEvent>(), &event,
+      key_path(focus_node()), type_id<KeyUpEvent>(), &event,
       [&](const detail::ReactingNode& node, Phase phase) { node.tell(event, *this, phase); });
 }
 
@@ -216,7 +216,7 @@ bool WindowImpl::modifiers(const ModifiersEvent& event) {
   detail::WindowScope scope(id_);
   modifiers_ = event.modifiers;
   return send_to(
-      shown_.path_to(focus_node()), type_id<ModifiersEvent>(), &event,
+      key_path(focus_node()), type_id<ModifiersEvent>(), &event,
       [&](const detail::ReactingNode& node, Phase phase) { node.tell(event, *this, phase); });
 }
 

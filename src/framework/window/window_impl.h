@@ -332,6 +332,7 @@ class WindowImpl final : public Window, public PlatformWindowClient {
   void tell_focus_changes();
   uint32_t node_of(const FocusHandle& focus) const;  ///< where its keys and actions begin
   uint32_t focus_node() const { return node_of(focused_); }
+  std::vector<uint32_t> key_path(uint32_t node) const;  ///< who hears its keys, from outside
 
   // keys.cpp
   bool run_action(const AnyAction& action, uint32_t from);
