@@ -400,12 +400,26 @@ class Flow {
     return {std::move(least), std::move(most)};
   }
 
+  /// Columns whose words are too wide together: the widest of them give way, so that the others
+  /// keep their words whole.
+  static std::vector<float> cut_widest(std::vector<float> widths) {
+    std::vector<float> sorted = widths;
+    std::ranges::sort(sorted);
+    float left = column, most = column;
+    for (size_t i = 0; i < sorted.size(); left -= sorted[i++]) {
+      most = left / static_cast<float>(sorted.size() - i);
+      if (sorted[i] > most) break;
+    }
+    for (float& width : widths) width = std::min(width, most);
+    return widths;
+  }
+
   std::vector<float> measured_widths(const Table& table, size_t columns) {
     auto [least, most] = measure(table, columns, 24);
     const float all_most = std::accumulate(most.begin(), most.end(), 0.f);
     const float all_least = std::accumulate(least.begin(), least.end(), 0.f);
     if (all_most <= column) return most;
-    if (all_least >= column) return least;
+    if (all_least >= column) return cut_widest(std::move(least));
     for (size_t i = 0; i < columns; ++i)
       least[i] +=
           (column - all_least) * (most[i] - least[i]) / std::max(all_most - all_least, 0.001f);

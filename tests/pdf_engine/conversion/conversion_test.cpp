@@ -206,15 +206,19 @@ TEST(Conversion, NumbersStayWholeInNarrowColumns) {
   const auto cell = [](std::string text) {
     return TableCell{.blocks = {Paragraph{.runs = {{.text = std::move(text)}}}}};
   };
-  Table table{.rows = {{.cells = {cell("1,200.50"), cell("A note")}}}, .column_widths = {1, 12}};
-  Document written;
-  written.blocks.emplace_back(std::make_shared<Table>(std::move(table)));
-  auto pdf = write_converted(written);
-  ASSERT_TRUE(pdf);
+  const auto long_word = cell(std::string(99, 'x'));
   auto engine = engine::test_engine();
-  auto document = engine::need(engine.open_bytes(std::string(pdf->view())).wait());
-  EXPECT_THAT(engine::need(engine.plain_text(document.document, 0u).wait()),
-              ::testing::HasSubstr("1,200.50"));
+  for (const Table& table :
+       {Table{.rows = {{.cells = {cell("1,200.50"), cell("A note")}}}, .column_widths = {1, 12}},
+        Table{.rows = {{.cells = {cell("1,200.50"), long_word, long_word, long_word}}}}}) {
+    Document written;
+    written.blocks.emplace_back(std::make_shared<Table>(table));
+    auto pdf = write_converted(written);
+    ASSERT_TRUE(pdf);
+    auto document = engine::need(engine.open_bytes(std::string(pdf->view())).wait());
+    EXPECT_THAT(engine::need(engine.plain_text(document.document, 0u).wait()),
+                ::testing::HasSubstr("1,200.50"));
+  }
 }
 
 TEST(Conversion, LongNumbersOfListsStandBesideTheirText) {
