@@ -89,7 +89,8 @@ std::optional<PageNumbers> read_page_list(std::string_view text) {
     if (!word.empty() && item.starts_with(word)) item = trimmed(item.substr(word.size()));
     const auto range = read_range(item);
     if (!range) return std::nullopt;
-    for (uint32_t page = range->first; page <= range->second; ++page) add_once(pages, page);
+    // The last page may be the largest number there is.
+    for (uint32_t i = 0; i <= range->second - range->first; ++i) add_once(pages, range->first + i);
     if (end == rest.size()) return pages;
     rest.remove_prefix(end + 1);
   }

@@ -25,6 +25,7 @@ TEST(Assistant, ReadsCitations) {
       {"see page 3", std::nullopt},
       {"a", std::nullopt},
       {"3,", std::nullopt},
+      {"4294967295", PageNumbers{4294967295}},
   };
   for (const auto& [text, pages] : lists) EXPECT_EQ(read_page_list(text), pages) << text;
 
