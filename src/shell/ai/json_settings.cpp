@@ -24,9 +24,11 @@ struct RawObject {
   /// `text` must be a JSON object.
   static RawObject read(std::string_view text);
 
+  /// Of members with one name the last counts, as for everybody who reads the file.
   Member* find(const std::string& name) {
-    const auto found = std::ranges::find(members, name, &Member::name);
-    return found == members.end() ? nullptr : &*found;
+    const auto found = std::find_if(members.rbegin(), members.rend(),
+                                    [&](const Member& it) { return it.name == name; });
+    return found == members.rend() ? nullptr : &*found;
   }
   void set(const std::string& name, std::string value) {
     if (Member* member = find(name))

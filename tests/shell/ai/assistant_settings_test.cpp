@@ -43,6 +43,8 @@ TEST(AssistantSettings, JsonKeepsWhatOthersWrote) {
   EXPECT_EQ(remove(R"({"mcpServers":{"kelvo-pdf":1}})"), "{\n  \"mcpServers\": {}\n}\n");
   EXPECT_EQ(remove(R"({"a":1})"), "no change");
   EXPECT_EQ(add(R"({"mcpServers":null})"), "error: \"mcpServers\" is not an object");
+  EXPECT_EQ(add(R"({"mcpServers":1,"mcpServers":{}})"),
+            "{\n  \"mcpServers\": 1,\n  \"mcpServers\": {\n    " + entry + "\n  }\n}\n");
   EXPECT_TRUE(add("[1]").starts_with("error: not valid JSON settings ("));
   EXPECT_TRUE(add("{} x").starts_with("error: not valid JSON settings ("));
 }
