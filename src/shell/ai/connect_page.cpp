@@ -133,6 +133,11 @@ void add_session(std::vector<Row>& rows, const Session& session) {
         Session::global().update([&](Session& it) { on ? it.turn_on() : it.turn_off(); });
       }));
   rows.push_back(status_row(session));
+  // This window may lie over the question.
+  if (const SharedString client = session.asking_client(); !client.empty())
+    rows.push_back(settings::button_row("ai-show-question", tr("ai.wants", {{"client", client}}),
+                                        {}, tr("common.show"),
+                                        [](Window&) { Session::global()->show_question(); }));
   if (session.is_on() && session.edits_allowed())
     rows.push_back(settings::button_row(
         "ai-ask-again", tr("connect.edits_allowed"), {}, tr("connect.ask_again"),

@@ -102,6 +102,23 @@ SharedString Session::working_client() const {
   return running_.empty() ? SharedString() : running_.begin()->second.client;
 }
 
+SharedString Session::asking_client() const {
+  const auto asking =
+      std::ranges::find_if(running_, [](const auto& it) { return it.second.asks_user; });
+  return asking == running_.end() ? SharedString() : asking->second.client;
+}
+
+void Session::show_question() const {
+  window_.update([](framework::Window& it) { it.activate(); });
+}
+
+void Session::set_asking(uint64_t number, bool asks_user) {
+  const auto running = running_.find(number);
+  if (running == running_.end()) return;
+  running->second.asks_user = asks_user;
+  notify();
+}
+
 // --- What comes over the bridge ------------------------------------------------------------------
 
 Task<void> Session::listen(Receiver<BridgeEvent> events) {
@@ -225,7 +242,9 @@ Task<Approval> Session::approve(Self self, uint64_t number, Question question) {
   if (!self->window_.is_open())
     co_return refuse(ToolFailure::Busy, "The app has no window open to ask the user in.");
 
+  self.update([&](Session& it) { it.set_asking(number, true); });
   const Answer answer = co_await ask_user(std::move(question), self->window_);
+  self.update([&](Session& it) { it.set_asking(number, false); });
   if (answer == Answer::TimedOut)
     co_return refuse(ToolFailure::Expired,
                      "Nobody answered in the app in time, so nothing was changed.");

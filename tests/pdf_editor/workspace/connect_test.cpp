@@ -101,9 +101,11 @@ TEST_F(ConnectTest, AsksBeforeAnythingChanges) {
 
   auto late = ask("rotate_pages", turn);
   wait_for_question();
+  EXPECT_TRUE(settings.has("ai-show-question")) << "this window may cover it";
   desktop.advance(121s);
   EXPECT_EQ(answer(late), "expired");
   EXPECT_FALSE(screen.has("ai-deny"));
+  EXPECT_FALSE(settings.has("ai-show-question"));
 }
 
 TEST_F(ConnectTest, ScreenReadersHearAllThatIsAsked) {
