@@ -2064,6 +2064,43 @@ std::vector<size_t> RowBuilder::letters_replaced_by(const Change& change) const 
   return found;
 }
 
+/// The word of the old text from `same_as` on, as it stands there: letters that join or change
+/// places are not written one by one.
+bool RowBuilder::add_same(size_t same_as, size_t position, const Style& style) {
+  const size_t length = position_ - position;
+  const Line& line = line_of(same_as);
+  if (opens_word(text_.text[same_as])) open_word(text_.text[same_as]);
+  Word& word = rows_.back().words.back();
+  word.is_new = true;
+  // A sign below the letter in front of it may have an operator of its own.
+  const bool goes_on = !word.letters.empty() && word.letters.back().is_same &&
+                       text_.sources[same_as - 1].line == text_.sources[same_as].line;
+  const double from =
+      left_of(page_, line, goes_on ? word.letters.back().anchor : text_.sources[same_as].glyph);
+  const double start = goes_on ? word.letters.back().x : word.width;
+  for (size_t i = 0; i < length; ++i) {
+    const size_t glyph = text_.sources[same_as + i].glyph;
+    last_ = text_.text[same_as + i];
+    word.text += last_;
+    const auto is_there = [&](const Letter& it) { return it.anchor == glyph; };
+    if (std::ranges::any_of(word.letters, is_there)) continue;
+    const NewLetter letter = letters_.same(glyph, style);
+    const Place& origin = page_.glyphs[glyph].origin;
+    const double x = start + (line.x(origin) - from) * style.scale;
+    word.letters.push_back({.fresh = letter,
+                            .anchor = glyph,
+                            .character = position + i,
+                            .is_same = true,
+                            .passage = passage_,
+                            .x = x,
+                            .lift = (line.y(origin) - line.base) * style.scale,
+                            .width = letter.width});
+    word.width = std::max(word.width, x + letter.width);
+  }
+  shown_ = page_.glyphs[word.letters.back().anchor].shown;
+  return true;
+}
+
 /// `same_as`: where the old text says this, too.
 bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
                           bool blank_follows, size_t same_as, std::span<const size_t> replaced) {
@@ -2071,7 +2108,7 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
   const size_t start = std::exchange(position_, position_ + text.size());
   if (composed.letters.empty()) return true;
   auto fresh = write(composed.letters, anchor, style);
-  if (!fresh) return false;
+  if (!fresh) return same_as != nothing && !style.changes_font() && add_same(same_as, start, style);
   for (size_t i = 0; same_as != nothing && !style.changes_font() && i < fresh->size(); ++i)
     if (const size_t glyph = text_.sources[same_as + composed.starts[i]].glyph;
         glyph != nothing && (page_.glyphs[glyph].text == std::u32string{(*fresh)[i].character} ||

@@ -125,6 +125,7 @@ class RowBuilder {
   bool add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
                 bool blank_follows, size_t same_as = nothing,
                 std::span<const size_t> replaced = {});
+  bool add_same(size_t same_as, size_t position, const Style& style);
   size_t letter_at(const Change& change, double part) const;
   std::vector<size_t> letters_replaced_by(const Change& change) const;
   void keep_form(NewLetter& letter, size_t glyph, const Style& style);

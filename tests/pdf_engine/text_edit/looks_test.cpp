@@ -166,6 +166,28 @@ TEST_F(EditPage, LettersThatStandCloserDoSoInAnotherSize) {
   EXPECT_NEAR(row.letters.at(1).x - row.letters.at(0).right, -6, 0.1);
 }
 
+TEST_F(EditPage, LettersThatNoFontWritesOneByOneGrowAsTheyStand) {
+  // In Khmer, the sign below the first letter comes behind the second one.
+  open_with("/F 5 0 R", "BT /F 10 Tf 20 300 Td (AB) Tj 2 -1 Td (C) Tj 10 1 Td (A) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /Khmer /FirstChar 65 /Widths [600 600 0] "
+             "/Encoding << /Differences [65 /uni1780 /uni17B6 /uni17BB] >> >>"});
+  const std::string text = texts->texts().at(0).text;
+  const auto drawn = [&](const TextWish& wish) {
+    std::vector<std::array<float, 2>> places;
+    for (const auto& letter : need(texts->set(wish)).rows.at(0).drawn)
+      places.push_back({letter.matrix[4], letter.matrix[5]});
+    return places;
+  };
+  const auto before = drawn({.new_text = text}), after = drawn({.new_text = text, .size = 20});
+  ASSERT_EQ(before.size(), 4u);
+  ASSERT_EQ(after.size(), 4u);
+  for (size_t i = 0; i < after.size(); ++i)
+    for (size_t axis : {0, 1})
+      EXPECT_NEAR(after[i][axis] - after[0][axis], 2 * (before[i][axis] - before[0][axis]), 0.1);
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .size = 20}}), "");
+  EXPECT_EQ(texts->texts().at(0).text, text);
+}
+
 TEST_F(EditPage, LinesInAnotherLookBreakWhereTheyDid) {
   // Larger ones at the right have room at their left.
   open(
