@@ -384,6 +384,7 @@ NewLetter LetterCase::same(size_t glyph, const Style& style) {
   NewLetter letter{.character = it.text[0], .bytes = font.bytes_of(it.code)};
   measure(letter, font.width(it.code.value), it.shown, style);
   letter.width += unsaid_width(font, it.code.value, it.text[0]) * text.size * style.scale;
+  if (!font.tells_width(it.code.value)) letter.width = it.width * style.scale * style.stretch;
   return letter;
 }
 

@@ -470,6 +470,23 @@ TEST_F(EditPage, UnknownWidthsTellNothingAboutTheSizeOfLetters) {
   EXPECT_FLOAT_EQ(row.drawn.at(0).size, 10);
 }
 
+/// All count as squares, and the page puts each at its place.
+TEST_F(EditPage, LettersAreAsWideAsTheyLookWhereTheFontDoesNotSay) {
+  open_with("/F 5 0 R",
+            "BT /F 10 Tf 20 300 Td <0044> Tj 5.56 0 Td <0045> Tj 5.56 0 Td <0044> Tj ET",
+            {"<< /Type /Font /Subtype /Type0 /BaseFont /Own /Encoding /Identity-H /ToUnicode 8 0 "
+             "R /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Own "
+             "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> "
+             "/CIDToGIDMap /Identity /FontDescriptor 6 0 R >>] >>",
+             "<< /Type /FontDescriptor /FontName /Own /Flags 4 /FontFile2 7 0 R >>",
+             stream(pdf::fonts::liberation_font_data({}).view()),
+             stream("1 begincodespacerange <0000> <ffff> endcodespacerange 1 beginbfrange <0044> "
+                    "<0045> <0061> endbfrange")});
+  ASSERT_EQ(texts->texts().at(0).text, "aba");
+  EXPECT_NEAR(texts->texts()[0].box.width, 16.7, 0.5);
+  EXPECT_NEAR(need(texts->set({.new_text = "abba"})).rows.at(0).letters.at(3).x, 36.7, 0.1);
+}
+
 TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
   open_with("/B 5 0 R", "BT /B 20 Tf 20 300 Td (cab) Tj ET",
             {// All its letters are blocks.
