@@ -253,9 +253,16 @@ bool Bonds::has_exponent(size_t number) const {
   const size_t glyph = lines_[number].glyphs.back();
   if (!paragraph_.is_formula || !is_closing(page_, glyph)) return false;
   const pdf::Rect ink = ink_of(page_, lines_[paragraph_.lines[0]], glyph);
+  // "10" on the axis above it is none.
+  const auto goes_on = [&](const Part& part) {
+    return std::ranges::any_of(parts_, [&](const Part& other) {
+      return other.base == part.base && std::abs(other.ink.right - part.ink.left) < close * size_;
+    });
+  };
   return std::ranges::any_of(parts_, [&](const Part& part) {
     return std::abs(part.ink.left - ink.right) < close * size_ && part.base > ink.bottom &&
-           part.base < ink.bottom + highest * size_ && part.ink.height() < small * ink.height();
+           part.base < ink.bottom + highest * size_ && part.ink.height() < small * ink.height() &&
+           !goes_on(part);
   });
 }
 

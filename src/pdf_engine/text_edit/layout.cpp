@@ -1531,13 +1531,16 @@ bool is_amount(const Word& word) {
   return word.text.find_first_not_of(U"0123456789.,:-+%$€£") == std::u32string::npos;
 }
 
-/// "9 Title" becomes "1.10 Title": what follows a number makes room for it.
+/// "9 Title" becomes "1.10 Title" or "New 9 Title": what follows a number makes room for it.
 bool join_number(Row& row) {
   const auto tab = std::ranges::find_if(row.words, [](const Word& word) { return word.tab; });
   if (tab == row.words.begin() || tab == row.words.end() || tab->leader) return false;
-  const std::u32string& number = row.words.front().text;
-  if (tab != row.words.begin() + 1 &&
-      (number.empty() || !u_isdigit(static_cast<UChar32>(number[0]))))
+  const auto begins_with_digit = [](const Word& word) {
+    return !word.text.empty() && u_isdigit(static_cast<UChar32>(word.text[0]));
+  };
+  const auto number = std::ranges::find(row.words.begin(), tab, false, &Word::is_new);
+  if (tab != row.words.begin() + 1 && !begins_with_digit(row.words.front()) &&
+      (number + 1 != tab || !begins_with_digit(*number)))
     return false;
   tab->tab = false;
   return true;

@@ -357,7 +357,8 @@ class Reader : public walk::Visitor {
       add_cover(path.box(), path.operation.state.clip, is_colour, outline_of(path),
                 is_opaque() ? fill_of(path.operation) : "",
                 is_box(path) && !is_pattern(fill_of(path.operation)));
-      if (is_opaque() && is_box(path)) forget_lines_below(path);
+      if (is_opaque() && is_box(path) && !is_pattern(fill_of(path.operation)))
+        forget_lines_below(path);
       behind_fill_ = states_.back().back().setting == SIZE_MAX && page_.places.size() < most_rules;
     }
     if (is_on_same && repeats_ground(path.box())) remember_ground(path);
@@ -390,16 +391,23 @@ class Reader : public walk::Visitor {
     Place start, last;
     Obstacle::Kind kind = path.is_stroked() ? Obstacle::Kind::Rule : Obstacle::Kind::Edge;
     const bool is_seen = path.is_stroked() || is_colour;
+    const bool is_white_line = path.is_stroked() && !is_colour &&
+                               is_white(shown_colour(path.operation, states_.back().back().stroke));
+    const auto is_lost = [&](const pdf::Rect& line) {
+      return is_white_line && !lies_on_colour(line);
+    };
     // Maps go on outside of the part that is shown.
     auto add = [&](Place a, Place b) {
       const pdf::Rect line{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x),
                            std::max(a.y, b.y)};
       if (line.left <= clip.right && line.right >= clip.left && line.bottom <= clip.top &&
-          line.top >= clip.bottom && std::min(line.width(), line.height()) <= thickest_rule)
+          line.top >= clip.bottom && std::min(line.width(), line.height()) <= thickest_rule &&
+          !is_lost(line))
         add_rule(kind, content::common_part(line, clip), !is_seen);
     };
     if (auto box = path.box(); (box.width() < thickest_rule || box.height() < thickest_rule) &&
                                !are_two_marks(path, box)) {
+      if (is_lost(box)) return;
       if (const pdf::Rect part = content::common_part(box, clip);
           part.left <= part.right && part.bottom <= part.top)
         add_line(part, !is_seen);
@@ -823,18 +831,34 @@ class Reader : public walk::Visitor {
     return state.opacity * state.group_opacity >= 1 && !state.is_masked && !state.blends;
   }
 
-  /// The edges of one large area that another one hides, as the menu of a web page does.
+  /// Lines and edges that one area hides, as the menu of a web page does. The key of a chart hides
+  /// parts of the grid that it lies on.
   void forget_lines_below(const walk::Path& path) {
-    constexpr double smallest = 100, slack = 1;
+    constexpr double smallest = 40, slack = 1;
     const pdf::Rect area = content::common_part(path.box(), path.operation.state.clip);
-    if (std::min(area.width(), area.height()) < smallest) return;
+    if (std::min(area.width(), area.height()) < smallest || !is_cut_to_boxes() ||
+        page_.obstacles.size() >= most_rules)
+      return;
+    std::vector<Obstacle> ends;
     std::erase_if(page_.obstacles, [&](const Obstacle& it) {
       const bool stands = it.box.height() > it.box.width();
-      const double across = stands ? slack : -slack, along = stands ? -slack : slack;
-      return it.kind != Obstacle::Kind::Field && it.kind != Obstacle::Kind::Picture &&
-             it.box.left > area.left + across && it.box.right < area.right - across &&
-             it.box.bottom > area.bottom + along && it.box.top < area.top - along;
+      const pdf::Rect& box = it.box;
+      if (it.kind == Obstacle::Kind::Field || it.kind == Obstacle::Kind::Picture ||
+          (stands ? box.left < area.left + slack || box.right > area.right - slack
+                  : box.bottom < area.bottom + slack || box.top > area.top - slack) ||
+          (stands ? box.top < area.bottom || box.bottom > area.top
+                  : box.right < area.left || box.left > area.right))
+        return false;
+      Obstacle first = it, last = it;
+      if (stands)
+        first.box.top = area.bottom, last.box.bottom = area.top;
+      else
+        first.box.right = area.left, last.box.left = area.right;
+      for (const Obstacle& end : {first, last})
+        if ((stands ? end.box.height() : end.box.width()) > slack) ends.push_back(end);
+      return true;
     });
+    page_.obstacles.insert(page_.obstacles.end(), ends.begin(), ends.end());
   }
 
   /// Browsers colour each line of a program once more: nobody sees where that ends.

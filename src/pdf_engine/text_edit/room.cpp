@@ -1291,7 +1291,7 @@ bool Room::touches_last(double left, double base) const {
 }
 
 bool Room::leaves_icon(double right, double next, double base) const {
-  constexpr double hole = 0.4, close = 0.4, widest = 3;
+  constexpr double hole = 0.4, close = 0.5, widest = 3;
   const bool is_own = std::isfinite(next);
   if (!is_own)
     for (const Box& box : boxes_)

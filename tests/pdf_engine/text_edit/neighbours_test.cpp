@@ -255,6 +255,10 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "10 320 10 320 10 316 c 10 294 l 10 290 10 290 14 290 c f Q BT /F 10 Tf 20 300 Td (a) Tj "
        "ET",
        "a", "a longer label"},
+      {"an icon between two texts, which would stand behind a hole",
+       "q 8 0 0 8 65.3 299 cm /Im Do Q BT /F 10 Tf 20 300 Td (all of one) Tj 58.1 0 Td (to begin) "
+       "Tj ET",
+       "all of one", "all one"},
       {"the next head, above lines that begin where theirs do",
        "BT /F 10 Tf 20 300 Td (one) Tj 60 0 Td (two) Tj 60 0 Td (one) Tj /F 6 Tf -60 -9 Td (more "
        "about these two) Tj ET",
@@ -438,6 +442,19 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
       {"white on white has no edge",
        "1 1 1 rg 10 290 40 30 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one", "one and more",
        "20 one 39 and 59 more"},
+      {"nor have white lines",
+       "1 G 10 290 40 30 re S 54 290 m 54 320 l S BT /F 10 Tf 20 300 Td (one) Tj ET", "one",
+       "one and more", "20 one 39 and 59 more"},
+      {"the key of a chart hides the grid that it lies on",
+       "50 250 m 50 380 l S 1 g 10 280 100 60 re f 0 g BT /F 10 Tf 20 300 Td (one) Tj ET", "one",
+       "one and more", "20 one 39 and 59 more"},
+      {"a word in front of a heading's number, whose title begins above another text",
+       "BT /D 14 Tf 20 300 Td (3.2) Tj 33 0 Td (History) Tj /F 10 Tf 0 60 Td (all the houses) Tj "
+       "ET",
+       "3.2 History", "All 3.2 History", "20 All 42 3.2 75 History"},
+      {"the number of an axis above a bracket is no exponent of it",
+       "BT /F 7 Tf 123.3 312 Td (10) Tj /F 10 Tf -23.3 -12 Td (r [kpc]) Tj ET", "r [kpc]",
+       "r [kpc] one", "100 r 106 [kpc] 130 one"},
       {"a label that a line leads to",
        "0.5 w 20 303 m 120 303 l S BT /F 10 Tf 121 300 Td (a name) Tj 0 -30 Td (another) Tj ET",
        "a name", "a name that is longer than others",
