@@ -224,16 +224,33 @@ const FontLook& LetterCase::look_of(const ShownFont& font) {
   return entry->second;
 }
 
+bool LetterCase::has_letters(const ShownFont& font) {
+  constexpr long few = 3;
+  return std::ranges::count_if(codes_[&font], [&](uint32_t code) {
+           const auto text = font.text(code);
+           return text.size() == 1 && u_isalpha(static_cast<UChar32>(text[0])) != 0;
+         }) >= few;
+}
+
+/// "BemboSmallCaps" has only digits here: the letters of "Bembo" tell what it looks like.
+const ShownFont* LetterCase::relative_with_letters(const ShownFont& font) {
+  const std::string family = family_key(font.name());
+  if (family.empty() || has_letters(font)) return nullptr;
+  const auto is_relative = [&](const NewFont& other) {
+    if (!other.shown || other.shown.get() == &font || !has_letters(*other.shown)) return false;
+    const std::string name = family_key(other.shown->name());
+    const FontLook &look = look_of(*other.shown), &own = look_of(font);
+    return !name.empty() && family.starts_with(name) && look.bold == own.bold &&
+           look.italic == own.italic;
+  };
+  const auto relative = std::ranges::find_if(fonts_, is_relative);
+  return relative == fonts_.end() ? nullptr : relative->shown.get();
+}
+
 /// Nothing tells what the digits of a page number look like that are pictures without a name, nor
 /// those of a formula: they are taken for those of the text.
 const ShownFont& LetterCase::telling_font(const ShownFont& font) {
-  constexpr long few = 3;
-  const auto is_letter = [&](uint32_t code) {
-    const auto text = font.text(code);
-    return text.size() == 1 && u_isalpha(static_cast<UChar32>(text[0])) != 0;
-  };
-  if (font.kind() != ShownFont::Kind::Type3 || !font.name().empty() ||
-      std::ranges::count_if(codes_[&font], is_letter) >= few)
+  if (font.kind() != ShownFont::Kind::Type3 || !font.name().empty() || has_letters(font))
     return font;
   std::map<const ShownFont*, size_t> counts;
   for (const Glyph& glyph : page_.glyphs) ++counts[page_.shown[glyph.shown].state.font.get()];
@@ -1053,6 +1070,8 @@ FontLook LetterCase::square_look(const ShownFont& font) {
 const std::vector<StandIn>& LetterCase::stand_ins(const ShownFont& font) {
   auto [entry, is_new] = stand_ins_.try_emplace(&font);
   if (!is_new) return entry->second;
+  if (const ShownFont* relative = relative_with_letters(font))
+    return entry->second = stand_ins(*relative);
   auto letters = seen_letters(font);
   const FontLook look = letters.empty() ? square_look(font) : look_of(font);
   const bool is_typewriter = look.generic == GenericClass::Monospace;

@@ -98,6 +98,8 @@ class LetterCase {
   using Letters = pdf::fonts::Letters;
   const Letters& letters_of(const ShownFont& font);
   FontLook look_of(const ShownFont& font, const Style& style);
+  bool has_letters(const ShownFont& font);
+  const ShownFont* relative_with_letters(const ShownFont& font);
   const ShownFont& telling_font(const ShownFont& font);
   std::optional<ShownFont::Code> small_capital(const ShownFont& font, char32_t character,
                                                size_t shown);

@@ -384,6 +384,24 @@ TEST_F(EditPage, ShowsTheCapitalsOfFontsThatCallThemSmall) {
     EXPECT_TRUE(letter.font && letter.font->name().ends_with("Own")) << "as if it had been there";
 }
 
+TEST_F(EditPage, FontsWithNothingButDigitsLookLikeTheirFamily) {
+  const std::string serif(pdf::fonts::liberation_font_data(pdf::fonts::LiberationFont::for_look(
+                                                               {.generic = GenericClass::Serif}))
+                              .view());
+  open_with("/F 5 0 R /N 6 0 R",
+            "BT /F 10 Tf 20 300 Td (bright cold days) Tj /N 10 Tf 0 -50 Td (8) Tj ET",
+            {"<< /Type /Font /Subtype /TrueType /BaseFont /Own /FirstChar 97 /Widths [444 500 444 "
+             "500 444 333 500 500 278 278 500 278 778 500 500 500 500 333 389 278 500 500 722 500 "
+             "500 444] /FontDescriptor 7 0 R >>",
+             "<< /Type /Font /Subtype /TrueType /BaseFont /OwnExpert /FirstChar 56 /Widths [500] "
+             "/FontDescriptor 8 0 R >>",
+             "<< /Type /FontDescriptor /FontName /Own /Flags 32 /FontFile2 9 0 R >>",
+             "<< /Type /FontDescriptor /FontName /OwnExpert /Flags 32 /FontFile2 9 0 R >>",
+             stream(serif)});
+  EXPECT_EQ(need(texts->set({.text = 1, .new_text = "Ő"})).rows.at(0).drawn.at(0).look.generic,
+            GenericClass::Serif);
+}
+
 /// It leaves out the fractions of a thousandth that letters are wide.
 TEST_F(EditPage, ShowsLettersWhereThePageRendererPutsThem) {
   open_with("/F 5 0 R", "BT /F 100 Tf 20 300 Td (aaa) Tj ET",
