@@ -56,7 +56,7 @@ const Names& names_of(const FontLook& look) {
 std::string family_key(std::string_view name) {
   if (size_t tag = name.find('+'); tag != name.npos) name.remove_prefix(tag + 1);
   // Composite fonts may add how their characters are encoded.
-  name = name.substr(0, name.find("-Identity-"));
+  name = without_group(name.substr(0, name.find("-Identity-")));
   std::string key = foundation::lower_case(name.substr(0, name.find(',')));
   std::erase_if(key, [](char c) { return !((c >= '0' && c <= '9') || (c >= 'a' && c <= 'z')); });
   for (std::string_view style :
@@ -75,6 +75,17 @@ std::string family_key(std::string_view name) {
   for (auto [other, common] : equals)
     if (rest == other) return std::string(common);
   return std::string(rest);
+}
+
+std::string_view without_group(std::string_view name) {
+  constexpr std::array<std::string_view, 10> weights = {
+      "Thin",   "ExtraLight", "Light", "DemiLight", "Regular",
+      "Normal", "Medium",     "Bold",  "Black",     "Heavy"};
+  const size_t style = name.find('-');
+  const size_t group = style == name.npos ? style : name.find('-', style + 1);
+  if (group == name.npos) return name;
+  const std::string_view weight = name.substr(style + 1, group - style - 1);
+  return std::ranges::find(weights, weight) == weights.end() ? name : name.substr(0, group);
 }
 
 std::string display_family_name(std::string_view name) {

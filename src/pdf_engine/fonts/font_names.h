@@ -22,6 +22,10 @@ struct FontLook {
 /// "Times-Roman".
 std::string family_key(std::string_view name);
 
+/// Fonts of many letters have them in groups, and some writers name only one of these:
+/// "NotoSansCJKjp-Regular" for "NotoSansCJKjp-Regular-Ideographs".
+std::string_view without_group(std::string_view name);
+
 /// For people: "Times New" for "TimesNewRomanPSMT". Expects a name without a subset's tag.
 std::string display_family_name(std::string_view name);
 

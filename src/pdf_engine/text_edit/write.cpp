@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <ranges>
 
 #include "pdf_engine/content/marks/list.h"
 #include "pdf_engine/content/marks/marked_lines.h"
@@ -13,6 +14,7 @@
 #include "pdf_engine/pdf/stream_filter.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/text_edit/named_colour.h"
+#include "pdf_engine/walk/lexer.h"
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -25,6 +27,40 @@ using pdf::write::write_reference;
 
 EngineError unwritable() {
   return EngineError::failed("the page's content could not be written");
+}
+
+/// Where a content stream takes a font.
+struct FontUse {
+  std::string name;
+  pdf::Span span;
+  bool writes = false;  ///< some letters, not only gaps
+};
+
+/// Nothing where the content is broken: it is drawn as far as readers get.
+std::vector<FontUse> uses_of_fonts(std::string_view content) {
+  using Kind = content::lexer::Token::Kind;
+  const auto tokens = content::lexer::tokenize(content);
+  if (!tokens) return {};
+  std::vector<FontUse> uses;
+  std::vector<size_t> saved;  // by "q": uses behind which the same font goes on
+  size_t current = SIZE_MAX;
+  FontUse named;
+  bool has_letters = false;
+  for (const content::lexer::Token& token : *tokens) {
+    if (token.kind == Kind::Name) named = {token.text, token.span};
+    has_letters |= token.kind == Kind::String && !token.text.empty();
+    if (token.kind != Kind::Operator) continue;
+    if (token.text == "Tf")
+      current = uses.size(), uses.push_back(named);
+    else if (token.text == "q")
+      saved.push_back(current);
+    else if (token.text == "Q" && !saved.empty())
+      current = saved.back(), saved.pop_back();
+    else if (has_letters && current != SIZE_MAX)
+      uses[current].writes = true;
+    has_letters = false;
+  }
+  return uses;
 }
 
 /// The operator that opens marked content, "/P << /MCID 3 /ActualText (old) >> BDC", without a text
@@ -330,6 +366,20 @@ class Writer {
                        fmt_number(state.rise, 4), matrix, rewrite(page_, apart, entry, names));
   }
 
+  /// Fonts of earlier edits whose letters are gone: gaps are as wide in another one.
+  static std::string without_idle_fonts(std::string content) {
+    if (!content.contains("/Added")) return content;
+    const std::vector<FontUse> uses = uses_of_fonts(content);
+    std::set<std::string> writing;
+    for (const FontUse& use : uses)
+      if (use.writes) writing.insert(use.name);
+    const auto other = std::ranges::find_if(uses, &FontUse::writes);
+    for (const FontUse& use : uses | std::views::reverse)
+      if (other != uses.end() && use.name.starts_with("Added") && !writing.contains(use.name))
+        content.replace(use.span.start, use.span.size(), "/" + other->name);
+    return content;
+  }
+
   /// Of earlier edits, whose letters are gone.
   void drop_unused_fonts(size_t index, std::string_view content) {
     auto names_it = [](std::string_view text, const std::string& name) {
@@ -436,6 +486,7 @@ class Writer {
     auto content =
         pdf::edit::apply_edits(std::move(edits), stream.content, {0, stream.content.size()});
     if (!content) return Err(unwritable());
+    *content = without_idle_fonts(std::move(*content));
     drop_unused_fonts(index, *content);
     if (change_.forgets) forget_undrawn(index, *content);
     auto data = SourceBytes::own(pdf::deflate(*content));

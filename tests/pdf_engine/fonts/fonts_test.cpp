@@ -38,7 +38,8 @@ TEST(FontNames, OfOneFamilyAgree) {
         Case{"ÉcoleNormale", "colenormale", "École Normale"}, Case{"Bold", "", "Bold"},
         Case{"DejaVuSans-Bold", "dejavusans", "DejaVu Sans"},
         Case{"NotoSerifCJKjp-Bold", "notoserifcjkjp", "Noto Serif CJK JP"},
-        Case{"BookAntiqua-Bold-Identity-H", "bookantiqua", "Book Antiqua"}, Case{"", "", ""}}) {
+        Case{"BookAntiqua-Bold-Identity-H", "bookantiqua", "Book Antiqua"},
+        Case{"BookAntiqua-Bold-Ideographs", "bookantiqua", "Book Antiqua"}, Case{"", "", ""}}) {
     EXPECT_EQ(family_key("ABCDEF+" + std::string(each.name)), each.key) << each.name;
     EXPECT_EQ(display_family_name(each.name), each.shown) << each.name;
   }

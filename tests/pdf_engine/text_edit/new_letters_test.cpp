@@ -573,5 +573,12 @@ TEST_F(EditPage, SignsThatAreCalledLettersStaySigns) {
   }
 }
 
+TEST_F(EditPage, FontsGoWithTheLettersTheyCameFor) {
+  open("BT /F 10 Tf 20 300 Td (one clock) Tj ET");
+  ASSERT_EQ(apply(ChangeText{key(), "one clock", {.new_text = "十 clock"}}), "");
+  ASSERT_EQ(apply(ChangeText{key(), "十 clock", {.new_text = "one clock"}}), "");
+  for (const NewFont& font : texts->letters().fonts()) EXPECT_EQ(font.name, "F");
+}
+
 }  // namespace
 }  // namespace pdf_editor::text_edit
