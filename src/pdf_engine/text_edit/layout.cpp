@@ -333,6 +333,11 @@ class Flow {
            hole > rows_[i + 1].words.front().width + blank_;
   }
 
+  bool flows_in_column() const {
+    return setting_.wraps && setting_.has_edge && !setting_.anew &&
+           (setting_.alignment == Alignment::Left || setting_.alignment == Alignment::Justify);
+  }
+
   /// What lies below the paragraph stays where it is. A text that is dragged away leaves that
   /// alone.
   bool has_room_below() const {
@@ -382,6 +387,9 @@ class Flow {
     const double before = room_.gap_before(last, left, farthest);
     // The rest of a remark would stand behind the next statement of a program.
     if (setting_.is_program && !setting_.wraps && !setting_.anew && std::isfinite(before))
+      return false;
+    // However short it is, a line of prose has its column for itself.
+    if (flows_in_column() && room_.has_text_below(left_edge, setting_.right, old, last - below))
       return false;
     return room_.is_free(left, right, last - below, old - 0.25 * setting_.size) &&
            before >= room_.gap_before(old, left, farthest) - 0.2 * setting_.size;

@@ -68,12 +68,20 @@ bool ParagraphFinder::counts_lines(const Line& line) const {
   return number >= 0 && has_next(1) && has_next(-1);
 }
 
+/// A paragraph may begin with a letter that is as high as several of its lines.
+bool ParagraphFinder::is_large_initial(const Line& initial, const Line& line) {
+  constexpr double larger = 1.8, farthest = 1;
+  return initial.text.size() == 1 && is_letter(initial.text[0]) &&
+         initial.size > larger * line.size && initial.left < line.left &&
+         line.left < initial.right + farthest * line.size;
+}
+
 /// Short texts side by side are the cells of a table.
 bool ParagraphFinder::is_cell(const Line& line) const {
   return !is_in_column(line) &&
          std::ranges::any_of(near(line.base, line.base, 0.3 * line.size), [&](size_t i) {
            const Line& other = lines_[i];
-           return &other != &line && same_frame(line, other) &&
+           return &other != &line && same_frame(line, other) && !is_large_initial(other, line) &&
                   std::max(other.right - other.left, line.right - line.left) < 15 * line.size &&
                   !counts_lines(other);
          });

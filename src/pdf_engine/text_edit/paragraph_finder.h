@@ -91,6 +91,7 @@ class ParagraphFinder {
   // Which lines belong together: line_chains.cpp
   bool is_in_column(const Line& line) const;
   bool counts_lines(const Line& line) const;
+  static bool is_large_initial(const Line& initial, const Line& line);
   bool is_cell(const Line& line) const;
   static bool run_into_each_other(const Line& upper, const Line& lower);
   void link();

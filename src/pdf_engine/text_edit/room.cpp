@@ -1039,6 +1039,14 @@ bool Room::is_free(double left, double right, double bottom, double top) const {
   return std::ranges::none_of(boxes_, meets, &Box::box) && std::ranges::none_of(above_, meets);
 }
 
+bool Room::has_text_below(double left, double right, double old, double bottom) const {
+  constexpr double lower = 0.7;
+  return std::ranges::any_of(boxes_, [&](const Box& text) {
+    return text.base && *text.base < old - lower * size_ && text.box.top > bottom &&
+           text.box.left < right && text.box.right > left;
+  });
+}
+
 bool Room::is_header_above(double left, double last, double leading) const {
   const Line& own = lines_[paragraph_.lines[0]];
   const auto stands_above = [&](const Line& line) {

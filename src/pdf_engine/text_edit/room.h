@@ -34,6 +34,8 @@ class Room {
   /// Where the first text from the left begins.
   double leftmost_text() const { return text_left_; }
   bool is_free(double left, double right, double bottom, double top) const;
+  /// Whether words below a line at `old` are as high as `bottom`.
+  bool has_text_below(double left, double right, double old, double bottom) const;
   /// Whether it is the first text of the page, and the next one looks the same and begins at the
   /// same place, close below `last`.
   bool is_header_above(double left, double last, double leading) const;

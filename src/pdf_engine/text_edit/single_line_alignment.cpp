@@ -476,10 +476,11 @@ bool ParagraphFinder::SingleLine::ends_column_of_equals() const {
          ends_cell(line_, cell_left_, cell_right_);
 }
 
-/// That of a chart: one line far away begins there by accident.
+/// That of a chart: one line far away begins there by accident. Or that of a table.
 bool ParagraphFinder::SingleLine::is_title_below_rule() const {
-  return width() > shortest_full * line_.size && lefts_.next == 0 && lefts_.sum() <= 1 &&
-         rights_.sum() == 0 && finder_.alignment_at_rule(line_) == Alignment::Center;
+  return (width() > shortest_full * line_.size || votes() == 0) && lefts_.next == 0 &&
+         lefts_.sum() <= 1 && rights_.sum() == 0 &&
+         finder_.alignment_at_rule(line_) == Alignment::Center;
 }
 
 bool ParagraphFinder::SingleLine::begins_with_others() const {

@@ -136,10 +136,22 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
       (apart > 0.1 * size || is_nearly_left) && !is_accident)
     return Alignment::Center;
   constexpr double long_line = 15, deepest = 3.5;
-  // Short lines of nearly one length have nearly one middle, but hardly the very same end.
+  // Short lines of nearly one length have nearly one middle, but hardly the very same end. Nor have
+  // long ones, if nothing has made them fill a column.
+  const auto is_as_typed = [&](size_t number) {
+    const Line& line = lines_[number];
+    const double blank = blank_in(line);
+    if (blank <= 0) return false;
+    for (size_t i = 1; i + 1 < line.text.size(); ++i)
+      if (line.sources[i] == nothing &&
+          std::abs(left_of(page_, line, line.sources[i + 1]) -
+                   right_of(page_, line, line.sources[i - 1]) - blank) > 0.0065 * size)
+        return false;
+    return true;
+  };
   const auto ends_exactly = [&](size_t i) {
     return std::abs(lines_[i].right - first.right) < 0.02 * size &&
-           lines_[i].right - lines_[i].left < long_line * size;
+           (lines_[i].right - lines_[i].left < long_line * size || is_as_typed(i));
   };
   const bool is_at_right = std::ranges::all_of(paragraph.lines, ends_exactly) &&
                            !begins_column(second, paragraph.lines) &&

@@ -518,6 +518,16 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "1. It was bright, and the clocks were all striking thirteen there",
        "1. It was bright, and all of the other clocks were all striking thirteen there at once",
        "20 1. 31 It 39 was 60 bright, 91 and 110 all 123 of 134 the"},
+      {"a last line leaves no room for a text in the middle below it, however short it is",
+       "BT /F 10 Tf 12 TL 20 300 Td 1.569 Tw (It was a bright cold day in April, and the clocks "
+       "were) Tj 0 Tw T* (striking thirteen, so that nobody knew when the day had) Tj T* (begun, "
+       "nor what was to come after the end of all of it.) Tj 1 0 0 1 110 254 Tm (All are free to "
+       "come) Tj ET",
+       "It was a bright cold day in April, and the clocks were striking thirteen, so that nobody "
+       "knew when the day had begun, nor what was to come after the end of all of it.",
+       "It was a bright cold day in April, and the clocks were striking thirteen, so that nobody "
+       "knew when the day had begun, nor what was to come after the end of all of it. Really",
+       "changing this text would also move other text on the page"},
       {"at the right edge, with another text too close at the left",
        "BT /F 10 Tf 60 300 Td (1) Tj 139.4 0 Td (6) Tj 35.04 0 Td (7) Tj ET", "7", "7 on al",
        "234 7 243 on 257 al"},

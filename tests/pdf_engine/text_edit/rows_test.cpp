@@ -1362,6 +1362,15 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "BT /F 10 Tf 158.305 300 Td (individual) Tj 1.109 -12 Td (unit zone) Tj 2.788 -12 Td "
        "(modules) Tj ET",
        "individual unit zone modules", Alignment::Right},
+      {"two long lines that end at one place, though nothing has stretched them",
+       "BT /F 10 Tf 129.94 300 Td (It was a bright cold day in April, or) Tj -11.13 -12 Td (so "
+       "the old clocks had told all of them) Tj 1 0 0 1 20 200 Tm (See it) Tj ET",
+       "It was a bright cold day in April, or so the old clocks had told all of them",
+       Alignment::Right},
+      {"a title over the middle of a table, near the place where one of its columns begins",
+       "20 310 240 -36 re S BT /F 14 Tf 95.641 330 Td (The old house) Tj /F 10 Tf 3 -29 Td (day) "
+       "Tj 0 -12 Td (one) Tj 0 -12 Td (two) Tj 1 0 0 1 22 301 Tm (clocks) Tj ET",
+       "The old house", Alignment::Center},
       {"two lines that are nearly as long as each other",
        "BT /F 10 Tf 117.48 300 Td (It is a house of) Tj 0.83 -12 Td (a house for us) Tj ET",
        "It is a house of a house for us", Alignment::Center},

@@ -1109,6 +1109,17 @@ TEST_F(EditPage, AParagraphGoesRoundAPicture) {
   EXPECT_EQ(texts->texts()[0].lines, 9u);
 }
 
+TEST_F(EditPage, AParagraphGoesRoundItsLargeInitial) {
+  open(
+      "BT /F 40 Tf 20 289 Td (D) Tj /F 10 Tf 1 0 0 1 52 301 Tm 1.59 Tw (espite all of it, they "
+      "came) Tj 1 0 0 1 52 289 Tm 2.14 Tw (to that house on the day) Tj 1 0 0 1 20 277 Tm 1.544 Tw "
+      "(before. The clocks struck one or) Tj 1 0 0 1 20 265 Tm 1.838 Tw (two, and so they told the "
+      "others) Tj 1 0 0 1 20 253 Tm 0 Tw (what had been seen by them.) Tj 1 0 0 1 200 301 Tm (All "
+      "are free) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 3u);
+  EXPECT_EQ(texts->texts()[0].lines, 5u);
+}
+
 TEST_F(EditPage, EntriesWithPagesOrAddressesEndByThemselves) {
   open(
       "BT /F 10 Tf 12 TL 20 380 Td (titles, fonts for 10) Tj T* (title numbering, specifying 8) Tj "
