@@ -1296,15 +1296,24 @@ class Flow {
   }
 
   /// The last line of a text that goes on elsewhere fills its column, as long as little is missing.
+  /// A single one may become shorter than that if it ends with its sentence, or says something
+  /// else.
   bool was_full_at_end(const Row& row) const {
     constexpr double exact = 0.03, most = 0.12;
     if (setting_.anew || row.index == nothing || row.index + 1 != setting_.lines ||
-        setting_.lines < 2 || std::abs(row.right - setting_.right) > exact * setting_.size)
+        std::abs(row.right - setting_.right) > exact * setting_.size)
       return false;
     double width = 0;
     for (size_t i = 0; i < row.words.size(); ++i)
       width += row.words[i].width + (i > 0 ? row.words[i].gap : 0);
-    return width > (1 - most) * (setting_.right - row.left);
+    const double column = setting_.right - row.left;
+    return width > (setting_.lines < 2 && !goes_on(row) ? column : (1 - most) * column);
+  }
+
+  static bool goes_on(const Row& row) {
+    const char32_t last = row.words.back().text.empty() ? 0 : row.words.back().text.back();
+    return (is_letter(last) || last == U',' || last == U'-') &&
+           !std::ranges::all_of(row.words, &Word::is_new);
   }
 
   /// On the page, before the change.
@@ -1593,9 +1602,9 @@ bool join_loose(Row& row, const Setting& setting) {
 }
 
 /// A title that grew to the right goes back to its middle, rather over the edge of the column than
-/// out of it.
-void move_to_middle(Row& row, const Setting& setting, const Room& room) {
-  constexpr double closest = 0.35, capitals = 0.7;
+/// out of it. Returns whether it stands there.
+bool move_to_middle(Row& row, const Setting& setting, const Room& room) {
+  constexpr double closest = 0.35, capitals = 0.7, exact = 0.05;
   const double left = row.words.front().left,
                right = row.words.back().left + row.words.back().width;
   const double by = (row.left + row.right - left - right) / 2;
@@ -1609,8 +1618,9 @@ void move_to_middle(Row& row, const Setting& setting, const Room& room) {
                  return it.glyph != nothing && room.holds(it.glyph);
                });
       }))
-    return;
+    return std::abs(by) < exact * setting.size;
   for (Word& word : row.words) word.left += by;
+  return true;
 }
 
 /// Lines that do not begin at the left move as a whole: "Table 4    What it shows".
@@ -1717,7 +1727,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   // One by itself grows to the right rather than that its words come too close.
   if (setting.alignment == Alignment::Right && setting.lines == 1 && rows.size() == 1 &&
       !setting.anew && !setting.may_overlap &&
-      !room.ends_column(rows.front().base, rows.front().right) &&
+      !room.ends_column(rows.front().base, rows.front().left, rows.front().right) &&
       !std::ranges::all_of(rows.front().words, is_amount)) {
     const std::vector<Flow::Way> loose{{1, margin}, {1, INFINITY}};
     Setting growing = setting;
@@ -1727,9 +1737,12 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     if (try_each(loose, growing)) return {};
   }
   // Where lines were made to fill their column, those that end by themselves stay in it, too.
-  const bool fills_column = setting.alignment == Alignment::Justify && setting.lines > 1 &&
-                            !setting.anew && !setting.may_overlap;
-  auto result = fills_column && !setting.wraps ? stay_in_margin(setting) : try_all(setting);
+  constexpr double exact = 0.1;
+  const bool fills_column =
+      setting.alignment == Alignment::Justify && !setting.anew && !setting.may_overlap &&
+      (setting.lines > 1 || std::abs(rows.front().right - margin) < exact * setting.size);
+  auto result = fills_column && (!setting.wraps || setting.lines == 1) ? stay_in_margin(setting)
+                                                                       : try_all(setting);
   if (result || setting.anew) return result;
   if (hang_marker(rows.front(), room)) {
     if (try_all(setting)) return {};
@@ -1751,7 +1764,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
       std::ranges::all_of(rows.front().words, is_amount))
     return result;
   if (setting.alignment == Alignment::Right && setting.lines == 1 &&
-      room.ends_column(rows.front().base, rows.front().right))
+      room.ends_column(rows.front().base, rows.front().left, rows.front().right))
     return result;
   Setting growing = setting;
   growing.wraps = false;
@@ -1759,7 +1772,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   // What flows keeps inside of its column.
   const std::vector<Row> before = rows;
   const std::vector<size_t> dropped_before = dropped;
-  result = setting.lines > 1 && (setting.wraps || fills_column) ? stay_in_margin(growing)
+  result = fills_column || (setting.lines > 1 && setting.wraps) ? stay_in_margin(growing)
                                                                 : try_all(growing);
   // A sentence stays in the column that it flows in.
   constexpr double a_little = 0.4;
@@ -1778,8 +1791,12 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     return Err(LayoutError::NoRoom);
   }
   if (result && setting.alignment == Alignment::Center && setting.lines == 1 &&
-      !setting.may_overlap)
-    move_to_middle(rows.front(), setting, room);
+      !setting.may_overlap && !move_to_middle(rows.front(), setting, room) &&
+      room.shares_middle(rows.front().base, rows.front().left, rows.front().right)) {
+    rows = before;
+    dropped = dropped_before;
+    return Err(LayoutError::NoRoom);
+  }
   if (result || rows.size() != 1) return result;
   if (join_loose(rows.front(), growing) && stay_in_margin(growing)) {
     if (rows.size() == before.size()) return {};

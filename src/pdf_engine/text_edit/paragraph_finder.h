@@ -249,6 +249,7 @@ class ParagraphFinder {
   static bool is_value(const Line& line);
   bool stands_behind_number(const Line& line) const;
   bool ends_block(const Line& line) const;
+  bool ends_names(const Line& line) const;
   bool is_middle_of_page(const Line& line) const;
   bool is_middle_of_texts(const Line& line) const;
   bool begins_at_rule(const Line& line) const;

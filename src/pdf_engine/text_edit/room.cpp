@@ -1404,22 +1404,65 @@ bool Room::is_followed(double base, double right) const {
          });
 }
 
-bool Room::ends_column(double base, double right) const {
+bool Room::ends_column(double base, double left, double right) const {
   constexpr double directly = 1.5, exact = 0.05, around = 8;
-  constexpr size_t several = 2;
-  bool above = false, below = false;
+  const auto is_amount = [](const Line& line) {
+    return is_figure(line) && std::ranges::any_of(line.text, [](char32_t c) {
+             return u_isdigit(static_cast<UChar32>(c)) != 0;
+           });
+  };
+  const bool has_amount = is_amount(lines_[paragraph_.lines[0]]);
+  const size_t several = has_amount ? 1 : 2;
+  bool above = false, below = false, is_passed = false, is_shared = false;
   size_t higher = 0, lower = 0;  // amounts that it is the head or the total of
+  std::vector<End> ends;         // of entries that it may be the first or the last of
   for (const Line& line : lines_) {
-    if (line.hidden || dot(line.along, lines_[paragraph_.lines[0]].along) < 0.99 ||
-        std::abs(line.right - right) > exact * size_ || is_typewritten(page_, line))
-      continue;
+    if (line.hidden || dot(line.along, lines_[paragraph_.lines[0]].along) < 0.99) continue;
+    is_passed |= line.right > right + exact * size_;
+    if (std::abs(line.right - right) > exact * size_) continue;
     const double distance = line.base - base;
+    const bool is_ragged = std::abs(line.left - left) > 2 * exact * size_,
+               is_near = std::abs(distance) > 0.5 * size_ && std::abs(distance) < around * size_;
+    // Lines of a program end there by accident, but no amounts.
+    const bool is_program = is_typewritten(page_, line);
+    if (!is_program || has_amount || is_amount(line)) ends.push_back({distance, is_ragged});
+    if (is_program && !(is_ragged && (has_amount || is_amount(line)))) continue;
+    is_shared |= std::abs(distance) > 0.5 * size_;
     above |= distance > 0.5 * size_ && distance < directly * size_;
     below |= distance < -0.5 * size_ && distance > -directly * size_;
-    if (std::abs(distance) > 0.5 * size_ && std::abs(distance) < around * size_ && is_figure(line))
-      ++(distance > 0 ? higher : lower);
+    if (is_near && is_figure(line)) ++(distance > 0 ? higher : lower);
   }
-  return (above && below) || (std::min(higher, lower) == 0 && higher + lower >= several);
+  const bool ends_page = is_shared && !is_passed && right > (area_.left + area_.right) / 2;
+  return (above && below) || ends_page || (std::min(higher, lower) == 0 && higher + lower >= 2) ||
+         rows_around(std::move(ends)) >= several;
+}
+
+bool Room::shares_middle(double base, double left, double right) const {
+  constexpr double around = 8, exact = 0.03, clearly = 0.1;
+  constexpr long several = 2;
+  return std::ranges::count_if(lines_, [&](const Line& line) {
+           const double distance = std::abs(line.base - base) / size_;
+           return !line.hidden && dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 &&
+                  distance > 0.5 && distance < around &&
+                  std::abs(line.left + line.right - left - right) < 2 * exact * size_ &&
+                  std::abs(line.left - left) > clearly * size_;
+         }) >= several;
+}
+
+/// How many rows stand below each other on either side without a gap; none if all begin where the
+/// text itself does.
+size_t Room::rows_around(std::vector<End> ends) const {
+  constexpr double next_row = 2.2, own_row = 0.5;
+  std::ranges::sort(ends, {}, [](const End& end) { return std::abs(end.distance); });
+  double highest = 0, lowest = 0;
+  size_t rows = 0;
+  bool is_ragged = false;
+  for (const End& end : ends) {
+    double& last = end.distance > 0 ? highest : lowest;
+    const double step = std::abs(end.distance - last) / size_;
+    if (step > own_row && step < next_row) last = end.distance, is_ragged |= end.is_ragged, ++rows;
+  }
+  return is_ragged ? rows : 0;
 }
 
 bool Room::begins_column(double base, double left, size_t enough) const {

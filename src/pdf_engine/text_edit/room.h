@@ -51,8 +51,11 @@ class Room {
   bool has_words(double left, double right, double base) const;
   /// Whether other words stand right behind a line that ends there.
   bool is_followed(double base, double right) const;
-  /// Whether the lines above and below end exactly there, too, or many near it.
-  bool ends_column(double base, double right) const;
+  /// Whether the lines above and below end exactly there, too, or several near it that begin
+  /// elsewhere, or one at the edge that no text of the page passes.
+  bool ends_column(double base, double left, double right) const;
+  /// Whether several lines near it have the same middle, but other ends, as in a column.
+  bool shares_middle(double base, double left, double right) const;
   /// Whether they begin there, or `enough` lines on one side do.
   bool begins_column(double base, double left, size_t enough = 0) const;
   /// How far a label may grow at both ends, closer to others than words that flow.
@@ -125,6 +128,11 @@ class Room {
   void for_each_beside(double base, Use use) const;
 
   double first_of_column(double base) const;
+  struct End {
+    double distance;  // from the text's own row
+    bool is_ragged;   // begins elsewhere
+  };
+  size_t rows_around(std::vector<End> ends) const;
   void add_white_between_lines();
   void find_frames();
   void find_surroundings(const pdf::Rect& own);

@@ -108,8 +108,9 @@ ParagraphFinder::SingleLine::SingleLine(const ParagraphFinder& finder, const Par
       at_left_(paragraph.alignment),
       is_typewriter_(finder.entries_[number_].is_typewriter),
       is_code_(finder.entries_[number_].is_code),
-      // Formulas consist of signs, too, but are longer.
-      is_number_(is_value(line_) && width() < 15 * line_.size),
+      // Formulas consist of signs, too, but are longer. So does "a[i] = b[j]".
+      is_number_(is_value(line_) && width() < 15 * line_.size &&
+                 !(is_code_ && is_letter(line_.text[0]))),
       exact_(std::clamp(0.05 * line_.size, 0.3, 0.7)),
       apart_(0.2 * line_.size),
       centre_((line_.left + line_.right) / 2),
@@ -183,7 +184,8 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
     return Alignment::Center;
   if (has_dots()) return at_left_;
   if (begins_below_same_word()) return Alignment::Left;
-  if (is_typewriter_ && finder_.ends_block(line_)) return Alignment::Right;
+  if (is_typewriter_ && (finder_.ends_block(line_) || finder_.ends_names(line_)))
+    return Alignment::Right;
   if (is_typewriter_ && finder_.is_middle_of_page(line_)) return Alignment::Center;
   if (finder_.heads_entries(line_)) return at_left_;
   if (finder_.ends_with_page_number(line_))
@@ -524,7 +526,7 @@ bool ParagraphFinder::SingleLine::has_middle_by_accident() const {
 bool ParagraphFinder::SingleLine::ends_by_accident() const {
   if (finder_.begins_paragraph(line_)) return true;
   // Words of a program do, and several have cells of their own.
-  if (rights_.sum() > 0 && rights_.sum() >= centres_.sum() && is_typewriter_ && !is_value(line_) &&
+  if (rights_.sum() > 0 && rights_.sum() >= centres_.sum() && is_typewriter_ && !is_number_ &&
       (rights_.next <= one_neighbour || line_.text.contains(U' ')))
     return true;
   // Or one far away ends there.

@@ -103,6 +103,30 @@ bool ParagraphFinder::ends_block(const Line& line) const {
   return is_ragged && ending >= several;
 }
 
+/// Names in front of other texts, as in the margin, however far apart: all end at one place,
+/// whatever they begin with.
+bool ParagraphFinder::ends_names(const Line& line) const {
+  constexpr double around = 40, exact = 0.05, clearly = 0.4, directly = 3;
+  constexpr size_t several = 4;
+  if (std::ranges::none_of(near(line.base, line.base, 0.2 * line.size), [&](size_t i) {
+        return same_frame(line, lines_[i]) && lines_[i].left > line.right &&
+               lines_[i].left < line.right + directly * line.size;
+      }))
+    return false;
+  const Entry& entry = entries_[static_cast<size_t>(&line - lines_.data())];
+  size_t names = 0;
+  double leftmost = INFINITY, rightmost = -INFINITY;
+  for (const size_t i : near(line.base, line.base, around * line.size)) {
+    const Line& other = lines_[i];
+    if (!same_frame(line, other) || overlap(line, other) <= 0 || entries_[i].font != entry.font)
+      continue;
+    if (std::abs(other.right - line.right) > exact * line.size) return false;
+    leftmost = std::min(leftmost, other.left), rightmost = std::max(rightmost, other.left);
+    ++names;
+  }
+  return names >= several && rightmost - leftmost > clearly * line.size;
+}
+
 /// The same of what stands in the middle of the page, as the one above or below it does.
 bool ParagraphFinder::is_middle_of_page(const Line& line) const {
   constexpr double directly = 1.5, exact = 0.05, clearly = 0.2;
@@ -840,6 +864,14 @@ bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area
     if (&other != &line) ends.push_back(other.right);
   }
   if (std::abs(area.right - line.right - (left - area.left)) <= tolerance) return true;
+  // An address may begin further left than the letter, whose date ends at the other margin.
+  constexpr double very_exact = 0.005;
+  if (line.right >= right && std::ranges::any_of(lines_, [&](const Line& other) {
+        return same_frame(line, other) && !other.hidden &&
+               std::abs(other.left - area.left - (area.right - line.right)) <
+                   very_exact * line.size;
+      }))
+    return true;
   // The header of a print may begin further left than all of the page.
   constexpr double exact = 0.03, apart = 2;
   constexpr long many = 5;

@@ -416,6 +416,22 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "it. Left side of it.",
        "Left side and more of it. Left side of it. Left side of it. Left.\nLeft side of it. Left "
        "side of it. Left side of it."},
+      {"the end of a column, below its last entry",
+       "BT /F 10 Tf 60 312 Td (garden) Tj 0 -12 Td (garden) Tj 0 -12 Td (garden) Tj 43.86 24 Td "
+       "(linea tertia) Tj -5.01 -12 Td (linea quinta) Tj 3.34 -12 Td (linea sexta) Tj ET",
+       "linea sexta", "linea sexta one"},
+      {"the end of the numbers that a program shows",
+       "BT /M 10 Tf 20 312 Td (14.5) Tj 0 -12 Td (14.5) Tj 0 -12 Td (14.5) Tj 46 24 Td (34.9) Tj "
+       "-6 -12 Td (597.3) Tj 0 -12 Td (684.8) Tj ET",
+       "684.8", "old 684.8"},
+      {"the edge of the page's text, with a line in front of its number",
+       "0.7 G 3 w 20 33 m 207 33 l S BT /F 10 Tf 94.38 300 Td (It was a bright cold day in April) "
+       "Tj 118.94 -270 Td (199) Tj ET",
+       "199", "199 house"},
+      {"the middle of a column",
+       "BT /F 10 Tf 40 312 Td (garden) Tj 0 -12 Td (garden) Tj 0 -12 Td (garden) Tj 44.43 24 Td "
+       "(garden) Tj 1.94 -12 Td (house) Tj 6.95 -12 Td (old) Tj ET",
+       "old", "old and new"},
   };
   for (const auto& it : cases) {
     open(it.content);

@@ -563,6 +563,28 @@ TEST_F(EditPage, FullLastLinesStayFull) {
   text.replace(text.find("cold It"), 7, "cold I");
   const auto set = need(texts->set({.new_text = text}));
   EXPECT_NEAR(set.rows.at(2).right, set.rows.at(0).right, 0.5);
+
+  // So does the only line of an item, but none that ends with its sentence.
+  const auto right_of_item = [&](std::string_view end, const std::string& after) {
+    open(
+        "BT /F 8 Tf 10 TL 20 300 Td 3.306 Tw (It was a bright cold day in April, and the clocks "
+        "were) Tj T* 2.657 Tw (striking thirteen. He slipped in by the door of the house) Tj T* 0 "
+        "Tw (at once.) Tj 0 -20 Td 3.306 Tw (It was a bright cold day in April, and the clocks "
+        "were) Tj T* 0 Tw (striking.) Tj 0 -20 Td " +
+        std::string(end) + " Tj ET");
+    return need(texts->set({.text = texts->texts().size() - 1, .new_text = after}))
+        .rows.at(0)
+        .right;
+  };
+  constexpr std::string_view open_end =
+      "2.411 Tw (\\225 It was a bright cold day in April, and all the clocks or)";
+  const std::string item = "\u2022 It was a bright cold ";
+  EXPECT_NEAR(right_of_item(open_end, item + "da in April, and all the clocks or"), 240, 0.5);
+  EXPECT_NEAR(right_of_item(open_end, item + "days in April, and all the clocks or"), 240, 0.5);
+  EXPECT_LT(right_of_item("2.19 Tw (\\225 It was a bright cold day in April, and all the clocks "
+                          "or.)",
+                          item + "da in April, and all the clocks or."),
+            238);
 }
 
 TEST_F(EditPage, FullLinesThatBecomeTheLastOneCloseTheirGaps) {
@@ -1566,6 +1588,17 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "20 295 m 280 295 l S BT /F 10 Tf 20 300 Td (Old garden houses) Tj 26.68 -20 Td (garden) Tj "
        "ET",
        "Old garden houses", Alignment::Left},
+      {"the date of a letter, as far from the edge as its text, but not as its address",
+       "BT /F 10 Tf 20 350 Td (Petra Able) Tj 187.74 -40 Td (4 May 2026) Tj -167.74 -30 Td (Dear "
+       "Sir,) Tj ET",
+       "4 May 2026", Alignment::Right},
+      {"names in the margin, far apart",
+       "BT /M 10 Tf 58 350 Td (teorema) Tj 54 0 Td (One) Tj -42 -60 Td (legge) Tj 42 0 Td (Two) Tj "
+       "-66 -60 Td (postulato) Tj 66 0 Td (Two) Tj -42 -60 Td (norma) Tj 42 0 Td (Two) Tj ET",
+       "legge", Alignment::Right},
+      {"a line of a program, full of signs",
+       "BT /M 10 Tf 20 312 Td (if \\(a[10]\\)) Tj 6 -12 Td (a[1] = 2;) Tj ET", "a[1] = 2;",
+       Alignment::Left},
   };
   expect_alignments(cases);
 }
