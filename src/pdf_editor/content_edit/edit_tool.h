@@ -125,6 +125,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   framework::WindowHandle pages_window_;
   std::optional<Target> hovered_;
   framework::Entity<TextEditor> editor_;
+  engine::PageEntry edited_page_;  ///< as it was when the editor opened
   framework::Entity<TextEditor> given_up_;
   std::string taken_back_;                ///< whoever gives that up twice means it
   uint64_t given_up_at_ = 0;              ///< moment of the document
