@@ -450,11 +450,11 @@ Task<void> EditTool::show_backdrop(Entity<TextEditor> editor) {
   area = {left / scale, top / scale, (std::ceil((area.x + area.width) * scale) - left) / scale,
           (std::ceil((area.y + area.height) * scale) - top) / scale};
   editor.update([&](TextEditor& it) { it.expect_backdrop(scale); });
-  std::vector<content::marks::Point> own, others;
+  std::vector<text_edit::DrawnText> own, others;
   std::vector<engine::Rect> kept;
   if (!text.is_new()) {
-    own = text.content()->beginnings(text.wish().text);
-    others = text.content()->beginnings_of_others(text.wish().text);
+    own = text.content()->drawn_texts(text.wish().text);
+    others = text.content()->drawn_texts_of_others(text.wish().text);
     kept = text.content()->others_drawn_with(text.wish().text);
   }
   auto answer = co_await text_edit::backdrop(document()->engine(), document()->engine_id(),

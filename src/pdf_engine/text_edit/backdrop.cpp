@@ -45,21 +45,30 @@ void hide(FPDF_PAGE page, const PageTransform& transform, const BackdropRequest&
              std::abs(line.y + line.height / 2 - y) < slack &&
              std::abs(line.width - box.width) < more && std::abs(line.height - box.height) < more;
     };
-    auto begins_at = [&](const std::vector<content::marks::Point>& places) {
+    // Several texts may begin in one place: how far this one differs in its length.
+    auto unlike = [&](const std::vector<DrawnText>& texts) {
       FS_MATRIX own{1, 0, 0, 1, 0, 0};
-      if (places.empty() || !pdfium.FPDFPageObj_GetMatrix(object, &own)) return false;
+      float least = INFINITY;
+      if (texts.empty() || !pdfium.FPDFPageObj_GetMatrix(object, &own)) return least;
       const content::Place start = place(own.e, own.f);
       const Rect at =
           to_display(transform, static_cast<float>(start.x), static_cast<float>(start.y),
                      static_cast<float>(start.x), static_cast<float>(start.y));
       constexpr float exact = 0.1f;
-      return std::ranges::any_of(places, [&](const content::marks::Point& it) {
-        return std::abs(it.x - at.x) < exact && std::abs(it.y - at.y) < exact;
-      });
+      for (const auto& [from, to] : texts)
+        if (std::abs(from.x - at.x) < exact && std::abs(from.y - at.y) < exact) {
+          const float width = std::abs(to.x - from.x), height = std::abs(to.y - from.y);
+          least = std::min(
+              least, width >= height ? std::abs(width - box.width) : std::abs(height - box.height));
+        }
+      return least;
     };
-    if (type == FPDF_PAGEOBJ_TEXT && !begins_at(request.others) &&
-        (std::ranges::any_of(request.hidden, holds_part) || begins_at(request.own)))
-      pdfium.FPDFTextObj_SetTextRenderMode(object, invisible);
+    if (type == FPDF_PAGEOBJ_TEXT) {
+      const float own = unlike(request.own), other = unlike(request.others);
+      const bool is_known = std::min(own, other) < INFINITY;
+      if (is_known ? own <= other : std::ranges::any_of(request.hidden, holds_part))
+        pdfium.FPDFTextObj_SetTextRenderMode(object, invisible);
+    }
     if (type == FPDF_PAGEOBJ_PATH && std::ranges::any_of(request.hidden_lines, is_same))
       pdfium.FPDFPath_SetDrawMode(object, 0, false);
   });

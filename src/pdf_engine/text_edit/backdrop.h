@@ -15,6 +15,11 @@ struct Backdrop {
   std::map<std::string, Shapes> fonts;  ///< by ShownFont::name
 };
 
+/// What one operator draws: where it begins, and where it ends.
+struct DrawnText {
+  content::marks::Point from, to;
+};
+
 struct BackdropRequest {
   engine::PageKey page;
   engine::Rect area;                 ///< of the picture; places are those of the page as shown
@@ -22,8 +27,8 @@ struct BackdropRequest {
   std::vector<engine::Rect> hidden_lines = {};
   float scale = 1;                                     ///< pixels for each point
   std::map<std::string, std::u32string> letters = {};  ///< that are wanted, by font
-  std::vector<content::marks::Point> own = {};         ///< where texts begin that are left out, too
-  std::vector<content::marks::Point> others = {};      ///< where texts begin that stay, even there
+  std::vector<DrawnText> own = {};                     ///< texts that are left out, too
+  std::vector<DrawnText> others = {};                  ///< texts that stay, even there
   std::vector<engine::Rect> kept = {};  ///< texts here stay that are drawn with hidden ones
 };
 engine::Ticket<Backdrop> backdrop(const engine::Engine& engine, engine::DocumentId document,

@@ -145,33 +145,27 @@ std::vector<Rect> EditablePage::others_drawn_with(size_t text) const {
   return boxes;
 }
 
-std::vector<Point> EditablePage::beginnings(size_t text) const {
-  std::vector<Point> beginnings;
-  for (const size_t shown : drawn_with(text)) {
-    const Place at = model_.page.glyphs[model_.page.shown[shown].first].origin;
-    beginnings.push_back(shown_.to_shown(at.x, at.y));
-  }
-  return beginnings;
+DrawnText EditablePage::drawn(size_t shown) const {
+  const ShownText& text = model_.page.shown[shown];
+  const Glyph& last = model_.page.glyphs[text.end - 1];
+  const Place from = model_.page.glyphs[text.first].origin,
+              to = last.origin + text.along * last.width;
+  return {shown_.to_shown(from.x, from.y), shown_.to_shown(to.x, to.y)};
 }
 
-std::vector<Point> EditablePage::beginnings_of_others(size_t text) const {
-  const auto& glyphs = model_.page.glyphs;
+std::vector<DrawnText> EditablePage::drawn_texts(size_t text) const {
+  std::vector<DrawnText> texts;
+  for (const size_t shown : drawn_with(text)) texts.push_back(drawn(shown));
+  return texts;
+}
+
+std::vector<DrawnText> EditablePage::drawn_texts_of_others(size_t text) const {
   const std::set<size_t> own = drawn_with(text);
-  const auto beginning = [&](size_t shown) {
-    return glyphs[model_.page.shown[shown].first].origin;
-  };
-  // A blank may begin in the same place.
-  const auto is_own = [&](Place at) {
-    constexpr double same = 0.2;
-    return std::ranges::any_of(own,
-                               [&](size_t it) { return (beginning(it) - at).length() < same; });
-  };
-  std::vector<Point> beginnings;
+  std::vector<DrawnText> texts;
   for (size_t i = 0; i < model_.page.shown.size(); ++i)
     if (const ShownText& shown = model_.page.shown[i]; shown.first < shown.end && !own.contains(i))
-      if (const Place at = beginning(i); !is_own(at))
-        beginnings.push_back(shown_.to_shown(at.x, at.y));
-  return beginnings;
+      texts.push_back(drawn(i));
+  return texts;
 }
 
 std::string EditablePage::family_key_of(const std::string& family) const {

@@ -3,6 +3,7 @@
 #include "pdf_engine/content/marks/shown_page.h"
 #include "pdf_engine/engine/engine.h"
 #include "pdf_engine/engine/object_edits.h"
+#include "pdf_engine/text_edit/backdrop.h"
 #include "pdf_engine/text_edit/text_change.h"
 
 namespace pdf_editor::text_edit {
@@ -66,10 +67,10 @@ class EditablePage {
     std::vector<engine::Rect> rules;  ///< all that go with letters, also through them
   };
   Underlining underlining(size_t text) const;
-  /// Where the pieces of a text begin, as each is drawn,
-  std::vector<content::marks::Point> beginnings(size_t text) const;
-  /// and all other texts of the page.
-  std::vector<content::marks::Point> beginnings_of_others(size_t text) const;
+  /// The pieces of a text, as each is drawn,
+  std::vector<DrawnText> drawn_texts(size_t text) const;
+  /// and those of all others on the page.
+  std::vector<DrawnText> drawn_texts_of_others(size_t text) const;
   /// Lines of other texts that one operator draws together with this one, such as the next cells.
   std::vector<engine::Rect> others_drawn_with(size_t text) const;
 
@@ -131,6 +132,7 @@ class EditablePage {
   void add_text(size_t paragraph);
   /// The operators that draw it.
   std::set<size_t> drawn_with(size_t text) const;
+  DrawnText drawn(size_t shown) const;
   size_t usual_letter(const Paragraph& paragraph) const;
   Colour colour_of(size_t glyph) const;
   /// `colour`: another one than its own.

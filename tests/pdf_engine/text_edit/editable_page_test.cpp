@@ -78,17 +78,23 @@ TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
   open("BT /F 10 Tf 20 300 Td (It was a bright cold day) Tj 30 -3 Td (others) Tj ET");
   ASSERT_EQ(texts->texts().size(), 2u);
   const Rect box = texts->texts()[0].box;
-  const auto is_empty = [&](std::vector<content::marks::Point> others) {
-    const BackdropRequest request{
-        .page = key(), .area = box, .hidden = {box}, .others = std::move(others)};
+  const auto is_empty = [&](std::vector<DrawnText> others) {
+    const BackdropRequest request{.page = key(),
+                                  .area = box,
+                                  .hidden = {box},
+                                  .own = texts->drawn_texts(0),
+                                  .others = std::move(others)};
     const auto shown = need(backdrop(engine, document.document, request).wait());
     return std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; });
   };
   EXPECT_TRUE(is_empty({}));
-  EXPECT_FALSE(is_empty(texts->beginnings_of_others(0)));
+  EXPECT_FALSE(is_empty(texts->drawn_texts_of_others(0)));
 
   open("BT /F 10 Tf 20 300 Td ( ) Tj 0.05 0 Td (It was a bright cold day) Tj ET");
-  EXPECT_TRUE(is_empty(texts->beginnings_of_others(0))) << "the blank is no other text";
+  EXPECT_TRUE(is_empty(texts->drawn_texts_of_others(0))) << "the blank is no other text";
+
+  open("BT /F 10 Tf 20 300 Td (a bright cold day) Tj 0 0.05 Td (others) Tj ET");
+  EXPECT_FALSE(is_empty(texts->drawn_texts_of_others(0))) << "they begin in the same place";
 }
 
 TEST_F(EditPage, RowsThatEndEarlyAreNoLines) {
