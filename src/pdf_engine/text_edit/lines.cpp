@@ -166,10 +166,13 @@ class Finder {
              static_cast<uint32_t>(static_cast<int64_t>(y));
     };
     is_copy_.resize(page_.glyphs.size());
+    std::vector<std::pair<size_t, size_t>> pairs;
+    std::vector<size_t> letters(page_.shown.size());
     for (size_t i = 0; i < page_.glyphs.size(); ++i) {
       const Glyph& glyph = page_.glyphs[i];
       const ShownText& shown = page_.shown[glyph.shown];
       if (glyph.is_blank() || !std::isfinite(glyph.origin.x + glyph.origin.y)) continue;
+      ++letters[glyph.shown];
       constexpr double cell = 4;
       double x = std::clamp(std::floor(glyph.origin.x / cell), -1e6, 1e6);
       double y = std::clamp(std::floor(glyph.origin.y / cell), -1e6, 1e6);
@@ -183,10 +186,22 @@ class Finder {
       if (original == nothing) {
         grid[key(x, y)].push_back(i);
       } else {
-        result_.copies[original].push_back(i);
-        is_copy_[i] = true;
+        pairs.emplace_back(original, i);
       }
     }
+    // Of two words, one over the other, a few letters may meet.
+    std::vector<size_t> met(page_.shown.size());
+    for (const auto& [original, copy] : pairs)
+      ++met[page_.glyphs[original].shown], ++met[page_.glyphs[copy].shown];
+    const auto meets = [&](size_t glyph) {
+      const size_t shown = page_.glyphs[glyph].shown;
+      return 3 * met[shown] > 2 * letters[shown];
+    };
+    for (const auto& [original, copy] : pairs)
+      if (meets(original) || meets(copy)) {
+        result_.copies[original].push_back(copy);
+        is_copy_[copy] = true;
+      }
   }
   bool is_same(const Glyph& a, const Glyph& b, const ShownText& shown) const {
     const ShownText& other = page_.shown[a.shown];

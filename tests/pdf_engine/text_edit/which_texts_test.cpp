@@ -80,6 +80,16 @@ TEST_F(EditPage, ATextWrittenOverTheNextOneLeavesItWhole) {
   EXPECT_TRUE(texts->texts()[0].text.ends_with("added this sentence.")) << texts->texts()[0].text;
 }
 
+TEST_F(EditPage, WordsOverEachOtherKeepLettersThatMeet) {
+  open("BT /F 10 Tf 20 300 Td (garden) Tj 0 0 Td (between) Tj 0 -50 Td (17) Tj 0 0 Td (16) Tj ET");
+  std::set<std::string> words;
+  for (const auto& text : texts->texts()) words.insert(text.text);
+  EXPECT_EQ(words, (std::set<std::string>{"garden", "between", "17", "16"}));
+  open("BT /F 10 Tf 20 300 Td (bold) Tj 0.3 0 Td (bold) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u) << "the same word twice is one";
+  EXPECT_EQ(texts->texts()[0].text, "bold");
+}
+
 TEST_F(EditPage, ATextMovedRightBelowAnotherIsNoPartOfIt) {
   open(
       "BT /F 10 Tf 13.2 TL 20 300 Td (Members pay nothing, but they bring a book each year.) Tj "
