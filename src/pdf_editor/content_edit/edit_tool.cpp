@@ -113,10 +113,13 @@ EditTool::EditTool(Entity<viewer::PdfViewer> viewer) : viewer_(std::move(viewer)
     applied_ = {};
     if (editor_ && !editor_->is_frozen())
       if (const auto position = document()->position_of(editor_->text().page().id)) {
+        const bool is_drawn_anew = editor_->text().page() != *key(*position);
         editor_.update([&](TextEditor& it) { it.text().follow(*key(*position)); });
         // It was opened while the page was still being turned: the text stands elsewhere now.
         if (!is_editing() && !lie_alike((*document()->pages())[*position], edited_page_))
           close_editor();
+        else if (is_drawn_anew)
+          spawn(show_backdrop(editor_)).detach();
       }
     if (picture_) {
       const auto position = document()->position_of(picture_->page.id);
@@ -272,7 +275,8 @@ Task<void> EditTool::press_at(PagePoint at, May may) {
   if (!page) co_return;
   picture_.reset();
   const bool adds_text = std::exchange(adds_text_, false);
-  if (!contents_.contains(*page)) {
+  // While it is read, it may change: by what was typed in a field of it, for one.
+  while (!contents_.contains(*page)) {
     content(*page);
     // Of a double click, the first press waits already.
     if (auto reading = reading_.find(*page); reading != reading_.end()) {
