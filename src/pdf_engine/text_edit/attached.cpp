@@ -246,7 +246,7 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
 
 /// A link as high as its cell is one of this line, too.
 bool has_other_lines(const pdf::Rect& link, const Line& line, const std::vector<Line>& lines) {
-  constexpr double highest = 1.9, same = 0.5;
+  constexpr double highest = 1.5, same = 0.5;
   if (link.height() <= highest * line.size) return false;
   return std::ranges::any_of(lines, [&](const Line& other) {
     const pdf::Rect box = content::bounds(line.turn(), other.box());
@@ -255,6 +255,37 @@ bool has_other_lines(const pdf::Rect& link, const Line& line, const std::vector<
            middle > link.bottom && middle < link.top &&
            std::abs(other.base - line.base) > same * line.size;
   });
+}
+
+/// A link that lies over all lines of a text, and over nothing else.
+std::optional<Attached> link_around(const pdf::Rect& link, const std::vector<Line>& lines,
+                                    const Paragraph& paragraph) {
+  constexpr double slack = 0.5;
+  const Line &first = lines[paragraph.lines.front()], &last = lines[paragraph.lines.back()];
+  const pdf::Rect box = content::bounds(first.turn(), link);
+  Attached found{.kind = Attached::Kind::Link,
+                 .bottom = box.bottom - last.base,
+                 .top = box.top - first.base,
+                 .before = INFINITY,
+                 .after = INFINITY,
+                 .is_around = true};
+  if (std::abs(found.bottom) > slack * first.size || found.top > (1 + slack) * first.size ||
+      found.top < slack * first.size)
+    return std::nullopt;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const Line& line = lines[i];
+    const bool is_own = std::ranges::find(paragraph.lines, i) != paragraph.lines.end();
+    const pdf::Rect text = content::bounds(first.turn(), line.box());
+    if (!is_own && !line.hidden && text.left < box.right && text.right > box.left &&
+        text.bottom < box.top - slack * first.size && text.top > box.bottom + slack * first.size)
+      return std::nullopt;
+    if (!is_own) continue;
+    found.letters.insert(line.glyphs.begin(), line.glyphs.end());
+    found.before = std::min(found.before, line.left - box.left);
+    found.after = std::min(found.after, box.right - line.right);
+  }
+  if (std::min(found.before, found.after) < -slack * first.size) return std::nullopt;
+  return found;
 }
 
 /// The bar over a letter is exactly as wide as that.
@@ -571,6 +602,12 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
               all.end());
     for (size_t k = 0; k < page.links.size(); ++k) add(page.links[k].box, k, true);
   }
+  for (size_t k = 0; k < page.links.size() && paragraph.lines.size() > 1; ++k)
+    if (auto link = page.links[k].is_marked ? std::nullopt
+                                            : link_around(page.links[k].box, lines, paragraph)) {
+      link->index = k;
+      all.push_back(std::move(*link));
+    }
   // Lines of one mark belong together.
   std::map<std::pair<pdf::Reference, size_t>, std::set<size_t>> marked;
   const auto mark_of = [&](const Attached& it) -> std::set<size_t>* {
@@ -601,6 +638,17 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
     return {{left - attached.before, row.base + attached.bottom, left - attached.to_behind,
              row.base + attached.top}};
   }
+  if (attached.is_around) {
+    double left = INFINITY, right = -INFINITY;
+    for (const Row& row : rows)
+      if (!row.words.empty()) {
+        left = std::min(left, row.words.front().left);
+        right = std::max(right, row.words.back().left + row.words.back().width);
+      }
+    if (left > right) return places;
+    return {{left - attached.before, rows.back().base + attached.bottom, right + attached.after,
+             rows.front().base + attached.top}};
+  }
   // The bar over one letter goes with that, not with the words typed behind it.
   const auto is_that_letter = [&](const Letter& letter) {
     return attached.letters.contains(letter.glyph == nothing ? letter.anchor : letter.glyph) &&
@@ -626,10 +674,17 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
   };
   for (const Row& row : rows) {
     double left = INFINITY, right = -INFINITY;
+    double end_before = -INFINITY, next = INFINITY;  // of words that stand beside it now
     for (const Word& word : row.words)
       for (const Letter& letter : word.letters) {
         const size_t on_page = place_on_page(letter);
-        if (!attached.letters.contains(on_page) || page.glyphs[on_page].is_blank()) continue;
+        if (!attached.letters.contains(on_page) || page.glyphs[on_page].is_blank()) {
+          const double at = word.left + letter.x;
+          if (left > right) end_before = std::max(end_before, at + letter.width);
+          next = std::min(next, at);
+          continue;
+        }
+        next = INFINITY;
         // The row ends in front of the blank that was to part two words.
         if (letter.fresh && is_blank(letter.fresh->character) &&
             &letter == &row.words.back().letters.back())
@@ -645,9 +700,12 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
     const bool had_blank = attached.is_underline() && first && left <= first->left &&
                            first->gap > 0 && attached.before > 0.5 * first->gap;
     if (left < right)
-      places.push_back({std::min(had_blank ? left : left - attached.before, attached.left),
-                        row.base + attached.bottom,
-                        std::max(right + attached.after, attached.right), row.base + attached.top});
+      places.push_back(
+          {std::min(had_blank ? left : left - attached.before,
+                    attached.left > end_before ? attached.left : left),
+           row.base + attached.bottom,
+           std::max(right + attached.after, attached.right < next ? attached.right : right),
+           row.base + attached.top});
   }
   // "EV_CLEAR" becomes "E_CLEAR": it goes from one word to the other, wherever they are now.
   const auto is_rest = [&](const Word& word) {

@@ -31,6 +31,7 @@ struct Attached {
   double from_before = 0, to_behind = 0;  ///< how far it is from the letters at both sides
   /// Of a ground: it is higher than a marker's, and stays when all of the text goes.
   bool is_field = false;
+  bool is_around = false;  ///< a link: one area for all lines of the text
   bool is_underline() const { return kind == Kind::Underline && left > right; }
 };
 /// Keeps the grounds that belong to words, and nothing else that says that they are there. What

@@ -137,6 +137,16 @@ TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
   EXPECT_GT(
       link_after("BT /F 10 Tf 20 300 Td (3.7) Tj ET", "20 286 34 320", "3.7", "3.7 here").width, 30)
       << "as high as a cell";
+  const char* lines =
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks were "
+      "striking thirteen when a) Tj T* (man slipped in.) Tj ET";
+  EXPECT_NEAR(link_after(lines, "180 298 212 308", "bright cold ", "").width, 15, 2)
+      << "other words stand there now";
+  EXPECT_LT(link_after(lines, "20 274 196 310",
+                       "and the clocks were striking thirteen when a man slipped in.", "")
+                .height,
+            15)
+      << "it lies over all lines";
   // A new word has the link of most of the old one, whatever letters they share.
   for (const char* word : {"gardens", "abstracts"})
     EXPECT_GT(link_after("BT /F 10 Tf 20 300 Td (See myClocks now) Tj ET", "53 298 82 308",
