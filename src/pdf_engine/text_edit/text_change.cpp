@@ -527,8 +527,8 @@ std::string unpainted(const ShownRule& rule) {
   return " " + rule.painting.substr(0, last == std::string::npos ? 0 : last) + " n";
 }
 
-/// "2.4" and "Its title" are two texts with one link: what is left of it when one goes. `own`: the
-/// letters of that one, also those beside the link that reach into it.
+/// "2.4" and "Its title" are two texts with one link: what is left of it when one goes away. `own`:
+/// the letters of that one, also those beside the link that reach into it.
 std::vector<pdf::Rect> rest_of_link(const PageText& page, const Attached& link,
                                     const std::set<size_t>& own) {
   constexpr double shadow = 1, level = 0.999;
@@ -553,9 +553,10 @@ std::vector<pdf::Rect> rest_of_link(const PageText& page, const Attached& link,
            box.top}};
 }
 
-/// `colour`: of a new line under the text; `is_new` if the old ones take it, too.
+/// `colour`: of a new line under the text; `is_new` if the old ones take it, too. `leaves`: the
+/// text goes to another place.
 void move_attached(const PageText& page, const SetText::Moved& moved, std::vector<pdf::Rect> boxes,
-                   const std::string& colour, bool is_new, const std::set<size_t>& own,
+                   const std::string& colour, bool is_new, const std::set<size_t>& own, bool leaves,
                    PageChange& change) {
   if (!moved.old) {
     std::string content = colour;
@@ -565,7 +566,8 @@ void move_attached(const PageText& page, const SetText::Moved& moved, std::vecto
     return draw_on_top(page, change, content);
   }
   if (moved.old->kind == Attached::Kind::Link) {
-    if (boxes.empty()) boxes = rest_of_link(page, *moved.old, own);
+    if (boxes.empty() || leaves)
+      std::ranges::copy(rest_of_link(page, *moved.old, own), std::back_inserter(boxes));
     if (boxes.size() != 1 || !is_near(boxes[0], page.links[moved.old->index].box))
       change.links[moved.old->index] = std::move(boxes);
     return;
@@ -1720,6 +1722,9 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
     return Err(EngineError(Kind::TextNotEditable));
   for (Attached& attached : all_attached) {
     std::vector<pdf::Rect> places;
+    // Other texts of the same link stay where they are.
+    if (edit.move.length() > 0 && attached.kind == Attached::Kind::Link)
+      attached.left = INFINITY, attached.right = -INFINITY;
     if (!edit.underline || !attached.is_underline())
       places = place_with(attached, model.page, set.rows);
     if (stays && (bonds.keeps_length(attached, places) || (is_empty && attached.is_field)))
@@ -1803,7 +1808,7 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
     std::vector<pdf::Rect> boxes;
     for (const pdf::Rect& box : moved.places) boxes.push_back(content::bounds(place, box));
     move_attached(model.page, moved, std::move(boxes), colour_of(model, frame, edit.style),
-                  !edit.style.colour.empty(), own, change);
+                  !edit.style.colour.empty(), own, edit.move.length() > 0, change);
   }
   for (const auto& [shown, entry] : change.shown)
     if (!can_rewrite(model.page.shown[shown])) return Err(EngineError(Kind::TextNotEditable));

@@ -161,6 +161,27 @@ TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
       << "the number of a footnote";
 }
 
+TEST_F(Replace, ATextThatIsMovedTakesOnlyItsPartOfALinkAlong) {
+  document =
+      need(engine
+               .open_bytes(page("BT /F 10 Tf 20 300 Td (2.4) Tj 60 0 Td (The clocks) Tj ET",
+                                {"null",
+                                 "<< /Type /Annot /Subtype /Link /Rect [19 298 128 308] /A << /S "
+                                 "/URI /URI (a) >> >>"},
+                                "/Annots [8 0 R]"))
+               .wait());
+  need(engine
+           .apply_edit(document.document, ChangeText{document.pages->front().key,
+                                                     "2.4",
+                                                     {.new_text = "2.4", .moved = {0, 50}}})
+           .wait());
+  const auto links = need(engine.page_links(document.document, uint32_t{0}).wait());
+  ASSERT_EQ(links.size(), 2u);
+  EXPECT_NEAR(links[0].box.y - links[1].box.y, 50, 0.1);
+  EXPECT_LT(links[0].box.width, 20);
+  EXPECT_NEAR(links[1].box.x, 79, 1);
+}
+
 TEST_F(Replace, MarksGoWithTheirTextUnlessTheySaySomething) {
   for (const bool is_object : {true, false})
     for (const std::string comment : {"", "why?"}) {
