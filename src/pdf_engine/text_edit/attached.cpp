@@ -1,6 +1,7 @@
 #include "pdf_engine/text_edit/attached.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace pdf_editor::text_edit {
 namespace {
@@ -142,6 +143,26 @@ bool is_dash(const pdf::Rect& box, const PageText& page, const Line& line) {
          }) >= fewest;
 }
 
+/// Dashes that run on beside the line are those of a frame.
+bool is_dash_of_frame(const pdf::Rect& box, const PageText& page, const Line& line) {
+  constexpr double exact = 0.05, farthest = 1, beside = 0.4;
+  if (box.width() > line.size) return false;
+  const Matrix turn = line.turn();
+  std::vector<pdf::Rect> dashes;
+  for (const ShownRule& rule : page.rules)
+    if (const pdf::Rect other = content::bounds(turn, rule.box);
+        rule.ground.empty() && std::abs(other.bottom - box.bottom) < exact &&
+        std::abs(other.top - box.top) < exact && other.width() < line.size)
+      dashes.push_back(other);
+  std::ranges::sort(dashes, {}, &pdf::Rect::left);
+  double left = box.left, right = box.right;
+  for (const pdf::Rect& dash : dashes)
+    if (dash.right > right && dash.left - right < farthest * line.size) right = dash.right;
+  for (const pdf::Rect& dash : std::views::reverse(dashes))
+    if (dash.left < left && left - dash.right < farthest * line.size) left = dash.left;
+  return left < line.left - beside * line.size || right > line.right + beside * line.size;
+}
+
 /// One of the small boxes that make a picture: the next one touches it above or below.
 bool is_tile(const pdf::Rect& box, const PageText& page, const Line& line) {
   constexpr double exact = 0.05;
@@ -193,7 +214,8 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
                    box.right > line.right + 0.4 * size ||
                    (middle < -0.4 * size && !is_as_wide(box, page, line))))
     return std::nullopt;
-  if (!is_link && is_tile(box, page, line)) return std::nullopt;
+  if (!is_link && (is_tile(box, page, line) || is_dash_of_frame(box, page, line)))
+    return std::nullopt;
   const size_t accented = is_link ? nothing : letter_below(box, page, line);
   const double highest = is_link ? 0.75 : accented != nothing ? 1.15 : 0.95;
   if (middle > highest * size) return std::nullopt;

@@ -919,6 +919,15 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   EXPECT_NEAR(texts->model().page.rules[0].box.right, 97, 2);
   EXPECT_EQ(texts->model().page.rules[0].step, 10);
 
+  // A dashed frame goes on beside the text, and stays.
+  std::string frame;
+  for (int x = 40; x < 120; x += 8)
+    frame += fmt::format("q 1 0 0 1 {} 0 cm 0 298 m 5 298 l S Q ", x);
+  open("BT /F 10 Tf 20 300 Td (Look here) Tj ET " + frame);
+  const size_t count = texts->model().page.rules.size();
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Lo"}}), "");
+  EXPECT_EQ(texts->model().page.rules.size(), count);
+
   // Over the end of a row, in two pieces that meet when the words do.
   open(
       "BT /M 10 Tf 12 TL 20 300 Td (It was a cold day in April, and) Tj T* (the clocks were "
