@@ -1548,16 +1548,18 @@ bool is_amount(const Word& word) {
   return word.text.find_first_not_of(U"0123456789.,:-+%$€£") == std::u32string::npos;
 }
 
-/// "9 Title" becomes "1.10 Title" or "New 9 Title": what follows a number makes room for it.
+/// "9 Title" becomes "1.10 Title", "New 9 Title" or "New • Title": what follows a number makes room
+/// for it.
 bool join_number(Row& row) {
   const auto tab = std::ranges::find_if(row.words, [](const Word& word) { return word.tab; });
   if (tab == row.words.begin() || tab == row.words.end() || tab->leader) return false;
-  const auto begins_with_digit = [](const Word& word) {
-    return !word.text.empty() && u_isdigit(static_cast<UChar32>(word.text[0]));
+  const auto is_marker = [](const Word& word) {
+    return !word.text.empty() &&
+           (u_isdigit(static_cast<UChar32>(word.text[0])) || is_bullet(word.text[0]));
   };
-  const auto number = std::ranges::find(row.words.begin(), tab, false, &Word::is_new);
-  if (tab != row.words.begin() + 1 && !begins_with_digit(row.words.front()) &&
-      (number + 1 != tab || !begins_with_digit(*number)))
+  const auto marker = std::ranges::find(row.words.begin(), tab, false, &Word::is_new);
+  if (tab != row.words.begin() + 1 && !is_marker(row.words.front()) &&
+      (marker + 1 != tab || !is_marker(*marker)))
     return false;
   tab->tab = false;
   return true;
@@ -1759,11 +1761,13 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   // may just grow to the right.
   constexpr size_t vague = 2;
   if (setting.lines > vague || (setting.lines > 1 && setting.has_edge)) return result;
-  // Amounts end where the others do.
-  if (setting.alignment == Alignment::Right && rows.size() == 1 &&
+  // Amounts end where the others do. If all are equally long, as beside the colours of a chart,
+  // nobody knows: with nothing behind them, one may go on.
+  const bool may_end_later = setting.lines == 1 && rows.size() == 1 && room.is_like_others();
+  if (setting.alignment == Alignment::Right && !may_end_later && rows.size() == 1 &&
       std::ranges::all_of(rows.front().words, is_amount))
     return result;
-  if (setting.alignment == Alignment::Right && setting.lines == 1 &&
+  if (setting.alignment == Alignment::Right && !may_end_later && setting.lines == 1 &&
       room.ends_column(rows.front().base, rows.front().left, rows.front().right))
     return result;
   Setting growing = setting;

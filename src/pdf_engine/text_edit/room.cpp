@@ -1479,6 +1479,21 @@ bool Room::begins_column(double base, double left, size_t enough) const {
   return (above > 0 && below > 0) || (enough > 0 && std::max(above, below) >= enough);
 }
 
+bool Room::is_like_others() const {
+  constexpr double around = 15, exact = 0.05, next_cell = 12;
+  const Line& own = lines_[paragraph_.lines[0]];
+  bool has_others = false;
+  for (const Line& line : lines_) {
+    if (&line == &own || line.hidden || dot(line.along, own.along) < 0.99 ||
+        std::abs(line.right - own.right) > exact * size_ ||
+        std::abs(line.base - own.base) > around * size_)
+      continue;
+    if (std::abs(line.left - own.left) > exact * size_) return false;
+    has_others = true;
+  }
+  return has_others && !has_words(own.right, own.right + next_cell * size_, own.base);
+}
+
 double Room::gap_before(double base, double left, double farthest) const {
   // What stands in another cell is no part of the line.
   double wall = left - farthest * size_;

@@ -58,6 +58,8 @@ class Room {
   bool shares_middle(double base, double left, double right) const;
   /// Whether they begin there, or `enough` lines on one side do.
   bool begins_column(double base, double left, size_t enough = 0) const;
+  /// Whether all that end where it does begin there, too, and nothing follows it.
+  bool is_like_others() const;
   /// How far a label may grow at both ends, closer to others than words that flow.
   double free_beside(double base, double left, double right) const;
   /// Whether both ends of a line are equally far from what surrounds it, as in a circle.

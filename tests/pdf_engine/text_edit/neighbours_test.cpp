@@ -468,6 +468,10 @@ TEST_F(EditPage, TakesTheRoomThatIsThere) {
        "BT /D 14 Tf 20 300 Td (3.2) Tj 33 0 Td (History) Tj /F 10 Tf 0 60 Td (all the houses) Tj "
        "ET",
        "3.2 History", "All 3.2 History", "20 All 42 3.2 75 History"},
+      {"amounts that are equally long, beside the colours of a chart",
+       "1 0 0 rg 170 250 26 60 re f 0 g BT /F 10 Tf 60 300 Td (7.5) Tj 0 -20 Td (12.5) Tj 0 -20 Td "
+       "(2.5) Tj 140 40 Td (70) Tj 0 -20 Td (60) Tj 0 -20 Td (50) Tj ET",
+       "70", "7000", "200 7000"},
       {"the number of an axis above a bracket is no exponent of it",
        "BT /F 7 Tf 123.3 312 Td (10) Tj /F 10 Tf -23.3 -12 Td (r [kpc]) Tj ET", "r [kpc]",
        "r [kpc] one", "100 r 106 [kpc] 130 one"},
