@@ -227,6 +227,18 @@ TEST_F(EditPage, WordsBesideASumGrowAwayFromIt) {
   EXPECT_EQ(places("A . B", "A . gardens"), "100 A 109 . 115 gardens");
 }
 
+TEST_F(EditPage, SignsOfATypewriterDoNotHangDownAsThoseOfFormulas) {
+  for (const std::string font : {"CMEX10", "CMTEX10"}) {
+    open_with("/F 5 0 R /X 6 0 R",
+              "BT /X 10 Tf 20 312 Td (. . . . . . . .) Tj /F 10 Tf 0 -12 Td (one) Tj ET",
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+               fmt::format("<< /Type /Font /Subtype /Type1 /BaseFont /{} /FirstChar 32 /Widths "
+                           "[500 500 500 500 500 500 500 500 500 500 500 500 500 500 500] >>",
+                           font)});
+    EXPECT_EQ(apply(ReplaceWord{key(), "one", "one and"}).empty(), font == "CMTEX10");
+  }
+}
+
 TEST_F(EditPage, WordsInFormulasStandAsFarApartAsOthers) {
   open("BT /F 10 Tf 20 300 Td [(x) -170 (=) -170 (y) -170 (+) -170 (z)] TJ ET");
   const std::string after = "x = y or so + z";
