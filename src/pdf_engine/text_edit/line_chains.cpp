@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <ranges>
 
 #include "pdf_engine/fonts/line_breaks.h"
@@ -154,7 +155,8 @@ void ParagraphFinder::link() {
         (!cells_[u] || (!cells_[below] && is_in_sentence(lines_[below])) ||
          is_wide_text(lines_[below])))
       cells_[u] = cells_[below] = false;
-    if (below != nothing && !cells_[u] && cells_[below] && ends_full_lines(u, below))
+    if (below != nothing && !cells_[u] && cells_[below] &&
+        (ends_full_lines(u, below) || ends_as_written(upper, lines_[below])))
       cells_[below] = false;
     if (below == nothing || !fits_below(upper, lines_[below], u, below)) continue;
     if (goes_on_in_cell(upper, lines_[below], true))
@@ -177,6 +179,22 @@ bool ParagraphFinder::are_written_together(size_t last, size_t next) const {
   for (size_t i = last + 1; i < next; ++i)
     if (!page_.glyphs[i].is_blank()) return false;
   return true;
+}
+
+/// The last line of a paragraph, beside which another column ends. Behind the first cell of a row
+/// comes the next one.
+bool ParagraphFinder::ends_as_written(const Line& upper, const Line& lower) const {
+  constexpr double exact = 0.1, same_row = 0.3;
+  if (!are_written_together(upper.glyphs.back(), lower.glyphs.front()) ||
+      std::abs(upper.left - lower.left) > exact * upper.size ||
+      std::abs(upper.size - lower.size) > exact * upper.size || had_room_in_cell(upper, lower) ||
+      (u_isUUppercase(static_cast<UChar32>(lower.text[0])) &&
+       !entries_[static_cast<size_t>(&upper - lines_.data())].previous))
+    return false;
+  const auto next = std::find_if(page_.glyphs.begin() + static_cast<long>(lower.glyphs.back()) + 1,
+                                 page_.glyphs.end(), std::not_fn(&Glyph::is_blank));
+  return next == page_.glyphs.end() ||
+         std::abs(lower.y(next->origin) - lower.base) > same_row * lower.size;
 }
 
 /// Tables are written cell by cell: nothing stands between two lines of one, but what stands beside
@@ -275,6 +293,12 @@ bool is_name_in_program(std::u32string_view word) {
   return word.find_first_of(signs) != word.npos || word.contains(U"()");
 }
 
+/// Korean, Hindi or Thai: any word may go on with a sentence.
+bool has_no_case(char32_t letter) {
+  const auto c = static_cast<UChar32>(letter);
+  return u_charType(c) == U_OTHER_LETTER;
+}
+
 /// A sentence of a cell whose lines are written one after the other.
 bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose) const {
   constexpr std::u32string_view stops = U".:;!?)";
@@ -304,7 +328,8 @@ bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool
       is_prose && length_in_words(above) >= long_sentence && figures_beside(upper) == 0 &&
       (u_isUUppercase(static_cast<UChar32>(above[0])) || entries_[number(upper)].previous) &&
       are_written_together(upper.glyphs.back(), lower.glyphs.front());
-  return (u_isULowercase(static_cast<UChar32>(below[0])) || ends_in_sentence(above)) &&
+  return (u_isULowercase(static_cast<UChar32>(below[0])) || has_no_case(below[0]) ||
+          ends_in_sentence(above)) &&
          !stops.contains(above.back()) && upper.base - lower.base < farthest * upper.size &&
          (shares_place(upper, lower) || hangs_behind_marker(upper, lower) || is_indented) &&
          !is_figure(upper) && !is_formula(number(upper)) && !are_cut_off(upper, lower) &&
@@ -694,6 +719,12 @@ bool ParagraphFinder::is_next_row(const Line& upper, const Line& lower) const {
   return !is_alone;
 }
 
+/// Boxes side by side have their lines below each other, too, but each is written as a whole.
+bool ParagraphFinder::begins_next_row(const Line& upper, const Line& lower) const {
+  return is_next_row(upper, lower) &&
+         !are_written_together(upper.glyphs.back(), lower.glyphs.front());
+}
+
 /// Several short cells beside a long one, and the same again below: each begins anew.
 /// All that stands beside one was drawn before the other, as sheets are: row by row. A cell that
 /// has several lines is drawn as a whole.
@@ -758,12 +789,14 @@ bool ParagraphFinder::are_rows(const Line& upper, const Line& lower) const {
            lines_[i].right - lines_[i].left < longest_cell * upper.size;
   });
   return cells >= several && !u_isULowercase(static_cast<UChar32>(lower.text[0])) &&
-         is_next_row(upper, lower) && !is_in_column(upper);
+         begins_next_row(upper, lower) && !is_in_column(upper);
 }
 
 /// The lower line's first word had no room in the upper one.
 bool ParagraphFinder::wraps_in_cell(const Line& upper, const Line& lower) const {
-  if (upper.base - lower.base > 1.6 * upper.size) return false;
+  // Those of web pages may stand far apart.
+  const bool is_written_next = are_written_together(upper.glyphs.back(), lower.glyphs.front());
+  if (upper.base - lower.base > (is_written_next ? 1.85 : 1.6) * upper.size) return false;
   if (is_figure(upper) && is_figure(lower)) return false;
   if (figures_beside(upper) > 0 && figures_beside(lower) > 0) return false;
   const double letter = (lower.right - lower.left) / static_cast<double>(lower.text.size());
@@ -1152,12 +1185,24 @@ bool ParagraphFinder::has_prompt(const Line& line) const {
   });
 }
 
+/// None of the next words had room in their box. So it is where each line has only one.
+bool ParagraphFinder::fills_box(const Paragraph& paragraph) const {
+  const std::vector<size_t>& lines = paragraph.lines;
+  if (std::ranges::none_of(lines, [&](size_t i) { return length_in_words(lines_[i].text) > 1; }))
+    return false;
+  for (size_t i = 1; i < lines.size(); ++i)
+    if (!wraps_in_cell(lines_[lines[i - 1]], lines_[lines[i]]) ||
+        !are_written_together(lines_[lines[i - 1]].glyphs.back(), lines_[lines[i]].glyphs.front()))
+      return false;
+  return lines.size() > 2;
+}
+
 /// Program code, verses, addresses: nearly every line ends where its writer wanted it. In a
 /// column of names or headings, every line has a few words and begins anew.
 bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
   const size_t count = paragraph.lines.size();
   const auto wrapped = std::ranges::count(paragraph.ends_early, false);
-  if (count < 2) return false;
+  if (count < 2 || fills_box(paragraph)) return false;
   const auto is_typewriter = [&](size_t i) { return entries_[i].is_typewriter; };
   const bool are_cells = paragraph.alignment == Alignment::Right &&
                          std::ranges::all_of(paragraph.lines, is_typewriter);
@@ -1206,7 +1251,7 @@ bool ParagraphFinder::is_list(const Paragraph& paragraph) const {
     flowing += !entries_[paragraph.lines[i]].is_typewriter &&
                (u_isULowercase(static_cast<UChar32>(line.text[0])) ||
                 open.find(above.text.back()) != open.npos || goes_on(above, line));
-    rows += cells_[paragraph.lines[i]] && is_next_row(above, line);
+    rows += cells_[paragraph.lines[i]] && begins_next_row(above, line);
     listed += above.text.back() == U',' || above.text.back() == U';';
   }
   if (rows + 1 == count && flowing * 4 < count) return true;

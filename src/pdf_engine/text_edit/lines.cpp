@@ -644,7 +644,8 @@ class Finder {
         const bool is_figure = std::abs(before.base - last.base) > 0.02 * before.size ||
                                piece.size - last.size > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
-        const bool is_next_word = has_blank_in_cells(last, piece) || is_typed_gap(last, piece);
+        const bool is_next_word = has_blank_in_cells(last, piece) || is_typed_gap(last, piece) ||
+                                  has_blank_in_middle(last, piece);
         if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
             (!is_next_word && begins_next_cell(direction, row, last, piece)))
           continue;
@@ -1118,6 +1119,20 @@ class Finder {
     return cell > 0 && cell == cell_of(piece.glyphs.front()) && last.hidden == piece.hidden &&
            last.base == piece.base && piece.left > last.right &&
            piece.left - last.right < cell + white * last.size;
+  }
+  /// Word processors stretch full lines at both sides of each blank, or only in front of the last
+  /// one of a text.
+  bool has_blank_in_middle(const Piece& last, const Piece& piece) const {
+    constexpr double exact = 0.03, least = 0.05;
+    const size_t before = last.glyphs.back(), next = piece.glyphs.front();
+    if (next != before + 2 || !page_.glyphs[before + 1].is_blank() || last.hidden != piece.hidden)
+      return false;
+    const Glyph& blank = page_.glyphs[before + 1];
+    const double left = place_in(page_.shown[blank.shown], blank.origin).x,
+                 in_front = left - last.right, behind = piece.left - left - blank.width;
+    const auto is_like = [&](double gap) { return std::abs(behind - gap) < exact * piece.size; };
+    return in_front > least * piece.size && blank.shown == page_.glyphs[before].shown &&
+           (is_like(in_front) || (is_like(0) && page_.glyphs[next].shown != blank.shown));
   }
   /// Two blanks fill it, one at the end of a text and one in front of the next: "use  make  here".
   bool is_typed_gap(const Piece& last, const Piece& piece) const {

@@ -96,6 +96,7 @@ class ParagraphFinder {
   static bool run_into_each_other(const Line& upper, const Line& lower);
   void link();
   bool are_written_together(size_t last, size_t next) const;
+  bool ends_as_written(const Line& upper, const Line& lower) const;
   bool are_written_as_cell(const Line& upper, const Line& lower) const;
   bool had_room_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_place(const Line& a, const Line& b);
@@ -124,6 +125,7 @@ class ParagraphFinder {
   bool is_remark_at_end(const Line& line, const Line& next) const;
   long figures_beside(const Line& line) const;
   bool is_next_row(const Line& upper, const Line& lower) const;
+  bool begins_next_row(const Line& upper, const Line& lower) const;
   bool are_drawn_in_rows(const Line& upper, const Line& lower) const;
   bool stands_in_row(const Line& line) const;
   bool are_cut_off(const Line& upper, const Line& lower) const;
@@ -150,6 +152,7 @@ class ParagraphFinder {
   bool are_sentences(const Paragraph& paragraph) const;
   bool has_tab(const Line& line) const;
   bool has_prompt(const Line& line) const;
+  bool fills_box(const Paragraph& paragraph) const;
   bool is_list(const Paragraph& paragraph) const;
   bool has_sign_before(const Line& line) const;
   static bool are_numbered(const Line& above, const Line& line);

@@ -223,6 +223,24 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "45.5 280 m 45.5 300 l S 45.5 300 m 45.5 320 l S "
        "BT /F 10 Tf 20 305 Td [(9999) -450 (a year)] TJ ET",
        "a year"},
+      {"a full line of a word processor, stretched at both sides of its blanks",
+       "BT /F 10 Tf 20 300 Td [(Gardens) -900 ( ) -900 (in) -900 ( ) -900 (1984.)] TJ ET",
+       "Gardens in 1984."},
+      {"boxes side by side, whose lines all begin in upper case",
+       "20 254 80 60 re 110 254 80 60 re 200 254 80 60 re S BT /F 10 Tf 12 TL 24 300 Td (All the "
+       "Clocks) Tj T* (Struck Thirteen) Tj T* (Times in April) Tj T* (Everywhere.) Tj 1 0 0 1 114 "
+       "300 Tm (Nobody From) Tj T* (Gardens That) Tj T* (Lie There Saw) Tj T* (Anything.) Tj 1 0 0 "
+       "1 204 300 Tm (Others Were) Tj T* (Told by Letters) Tj T* (From London.) Tj ET",
+       "Nobody From Gardens That Lie There Saw Anything."},
+      {"columns with wide spacing, whose lines stand side by side",
+       "BT /F 8 Tf 15 TL 20 300 Td (The house has a garden, and even) Tj T* (each of its trees is "
+       "older than many) Tj T* (of all of those who came there in) Tj T* (1984.) Tj 1 0 0 1 170 "
+       "300 "
+       "Tm (Nobody saw the letters that all) Tj T* (were sent from there, though it is) Tj T* "
+       "(said "
+       "that some of them came in) Tj T* (winter.) Tj ET",
+       "The house has a garden, and even each of its trees is older than many of all of those who "
+       "came there in 1984."},
       {"a word in a frame", "45 301 30 14 re S BT /F 10 Tf 20 305 Td [(9999) -450 (a year)] TJ ET",
        "9999 a year"},
       {"cells at the right edge of their columns, one of which goes on below",
