@@ -1563,12 +1563,31 @@ class Finder {
     return false;
   }
 
+  /// The letters of a formula may be fewer than its indices and exponents, which all stand higher
+  /// or lower.
+  bool has_more_figures(const Line& line, double size, size_t count, size_t figures) const {
+    constexpr double smallest = 0.6, largest = 0.85, exact = 0.05;
+    if (line.size < smallest * size || line.size > largest * size || 4 * count < figures)
+      return false;
+    const auto is_of = [&](size_t glyph, double wanted) {
+      return page_.shown[page_.glyphs[glyph].shown].size == wanted;
+    };
+    const auto base = [&](size_t glyph) { return line.y(page_.glyphs[glyph].origin); };
+    return std::ranges::none_of(line.glyphs, [&](size_t figure) {
+      return is_of(figure, line.size) && std::ranges::any_of(line.glyphs, [&](size_t letter) {
+               return is_of(letter, size) && std::abs(base(letter) - base(figure)) < exact * size;
+             });
+    });
+  }
+
   void measure(Line& line) const {
     // "x" is the letter, and "2" its index.
     std::map<double, size_t, std::greater<>> sizes;
     for (size_t glyph : line.glyphs) ++sizes[page_.shown[page_.glyphs[glyph].shown].size];
     line.size =
         std::ranges::max_element(sizes, {}, [](auto& entry) { return entry.second; })->first;
+    for (const auto& [size, count] : sizes)
+      if (has_more_figures(line, size, count, sizes[line.size])) line.size = size;
     line.left = INFINITY, line.right = -INFINITY;
     // Signs in front of an item may stand a little higher or lower than its letters.
     constexpr double exact = 0.02;

@@ -567,6 +567,16 @@ const pdf::Rect& LetterCase::reach(const ShownFont& font) {
   return reach;
 }
 
+double LetterCase::lean(const ShownFont& font, uint32_t code) {
+  const auto [entry, is_new] = leans_.try_emplace({&font, code});
+  if (is_new && font.is_embedded() && font.kind() != ShownFont::Kind::Type3)
+    for (const auto& [character, shape] : shapes_of(font, {{U' ', code}}))
+      for (const LetterShape::Step& step : shape.steps)
+        for (const LetterShape::Point& point : step.points)
+          entry->second = std::max<double>(entry->second, point.x - shape.advance);
+  return entry->second;
+}
+
 void LetterCase::add_from_document(std::string_view name) {
   if (!document_fonts_) {
     document_fonts_.emplace();
@@ -1307,6 +1317,17 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
                                                        const Style& wanted) {
   if (std::ranges::any_of(text, cannot_be_written)) return std::nullopt;
   const ShownFont& own = *page_.shown[shown].state.font;
+  // "2x": numbers stand upright in formulas.
+  const auto is_figure = [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; };
+  const auto part = std::ranges::find_if(
+      text, [&](char32_t c) { return is_figure(c) != is_figure(text.front()); });
+  if (part != text.end() && !wanted.changes_font() && tex_design(own.name()).is_math) {
+    auto letters = word({text.begin(), part}, shown, wanted);
+    auto rest = letters ? word({part, text.end()}, shown, wanted) : std::nullopt;
+    if (!rest) return std::nullopt;
+    std::ranges::move(*rest, std::back_inserter(*letters));
+    return letters;
+  }
   const bool is_misread = !(wanted.is_old && !wanted.changes_font()) && says_other_letters(own);
   if (is_misread && std::ranges::any_of(text, [](char32_t c) { return c >= first_foreign; }))
     return std::nullopt;
@@ -1330,7 +1351,6 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
       !std::ranges::all_of(text, [&](char32_t c) { return letters_of(own).find(c).has_value(); }))
     add_from_document(own.name());
   FontLook look = look_of(own, wanted);
-  // Numbers stand upright in formulas.
   if (keeps_font && tex_design(own.name()).is_math && std::ranges::none_of(text, [](char32_t c) {
         return u_isalpha(static_cast<UChar32>(c)) != 0;
       }))
@@ -1358,7 +1378,6 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   if (near < others.size() && name_of(own).empty()) others.resize(near);
   const auto small_capitals =
       others_size || !keeps_font ? others_size : size_of_small_capitals(own);
-  const auto is_digit = [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; };
   const bool has_latin = std::ranges::any_of(text, [](char32_t c) {
     return c < first_foreign && u_isalnum(static_cast<UChar32>(c)) != 0;
   });
@@ -1399,7 +1418,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
       if (!letter && page_fonts && keeps_font) letter = accented(character, shown, style);
       if (!letter) {
         ++missing;
-        missing_digits += is_digit(character);
+        missing_digits += is_figure(character);
         if (page_fonts) lacking += character;
         letter = substitute(look, character, shown, style);
       }
@@ -1426,7 +1445,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   const bool has_two_kinds =
       (own.kind() == ShownFont::Kind::Type3 || is_foreign) && added > 0 && added < letters.size();
   // Nor do digits of two fonts look like one number, unless most have their own.
-  const auto digits = std::ranges::count_if(text, is_digit);
+  const auto digits = std::ranges::count_if(text, is_figure);
   const bool has_mixed_digits = missing_digits < digits && 3 * missing_digits >= digits;
   if (has_two_kinds || has_mixed_digits ||
       (missing > 0 && missing < text.size() && missing * 2 >= text.size()))

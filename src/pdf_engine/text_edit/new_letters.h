@@ -88,6 +88,8 @@ class LetterCase {
   /// How far letters of the page reach beyond their widths and their line, for a size of 1: left,
   /// down, right, up. Only those of embedded fonts, as only they can have swashes.
   const pdf::Rect& reach(const ShownFont& font);
+  /// How far a slanted letter reaches over the end of its width, for a size of 1.
+  double lean(const ShownFont& font, uint32_t code);
   /// How much farther apart than others two letters of a font stand on the page, for a size of 1:
   /// "To" stands closer.
   double kerning(const ShownFont& font, char32_t first, char32_t second);
@@ -187,6 +189,7 @@ class LetterCase {
   std::map<const ShownFont*, std::optional<double>> small_capitals_;
   std::map<size_t, LikeSmall> like_small_capitals_;
   std::map<const ShownFont*, pdf::Rect> reaches_;
+  std::map<std::pair<const ShownFont*, uint32_t>, double> leans_;
   std::map<const ShownFont*, std::map<uint32_t, double>> unsaid_widths_;
   std::map<const ShownFont*, CodeWidths> seen_widths_;
   std::map<const ShownFont*, std::map<std::pair<char32_t, char32_t>, double>> kernings_;

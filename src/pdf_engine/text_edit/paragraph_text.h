@@ -79,6 +79,7 @@ class RowBuilder {
   size_t body_letter(size_t character) const;
   size_t letter_before_formula(size_t character) const;
   size_t letter_before(size_t character) const;
+  size_t letter_beside(size_t next) const;
   size_t of_its_script(const Change& change, size_t character) const;
   size_t before_leader(size_t character) const;
   Anchor anchor_of(const Change& change) const;
@@ -114,7 +115,14 @@ class RowBuilder {
   double overlap_of(char32_t letter, char32_t sign) const;
   /// How far behind `before` a letter begins that stands over or under it, as an exponent above an
   /// index does, or an accent: not where the other one ends.
-  std::optional<double> step_in_stack(size_t before, size_t glyph) const;
+  /// `width`: of the new letter in its place.
+  std::optional<double> step_in_stack(size_t before, size_t glyph, double width) const;
+  /// How far the next letter stands from one of another font or size, as a bracket does from
+  /// slanted letters. Nothing: they look alike. `letter`: what stands in the place of `before` now.
+  std::optional<double> gap_of_looks(size_t before, size_t glyph, const Letter& letter) const;
+  double lean_of(const Letter& letter) const;
+  double place_accent(const Line& line, size_t accent, size_t old, const Letter& now) const;
+  std::optional<double> behind_accents(const Word& word, const Line& line, size_t character) const;
   /// See LetterCase::kerning. Of the last letter of a word and the one behind it.
   double kerning(const Word& word, const Letter& next, char32_t character) const;
   void add_old(size_t character);

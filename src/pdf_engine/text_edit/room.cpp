@@ -1269,16 +1269,23 @@ bool Room::parts_formula(double left, double right, double base) const {
 }
 
 bool Room::has_accent(size_t glyph) const {
-  constexpr double lowest = 0.15, highest = 0.95, widest = 1.6, shared = 0.5;
+  constexpr double lowest = 0.15, highest = 0.95, of_sign = 0.6, widest = 1.6, shared = 0.5;
   const double left = left_of(glyph), width = page_.glyphs[glyph].width;
+  const auto lies_over = [&](double from, double to, double lift, double most) {
+    return lift > lowest * size_ && lift < most * size_ && to - from < widest * width &&
+           std::min(to, left + width) - std::max(from, left) > shared * (to - from);
+  };
   return std::ranges::any_of(lines_, [&](const Line& line) {
-    const bool has_letters = std::ranges::any_of(
-        line.text, [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; });
-    if (line.hidden || has_letters || is_large_sign(line.glyphs[0])) return false;
-    const double lift = base_of(line.glyphs[0]) - base_of(glyph);
+    if (line.hidden || is_large_sign(line.glyphs[0])) return false;
+    const auto is_alnum = [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; };
     const pdf::Rect box = content::bounds(turn_, line.box());
-    return lift > lowest * size_ && lift < highest * size_ && box.width() < widest * width &&
-           std::min(box.right, left + width) - std::max(box.left, left) > shared * box.width();
+    if (std::ranges::none_of(line.text, is_alnum))
+      return lies_over(box.left, box.right, base_of(line.glyphs[0]) - base_of(glyph), highest);
+    // Or the upper half of "≅", at the end of the text in front.
+    const size_t last = line.glyphs.back();
+    return last != glyph && is_sign(page_, last) &&
+           lies_over(left_of(last), left_of(last) + page_.glyphs[last].width,
+                     base_of(last) - base_of(glyph), of_sign);
   });
 }
 

@@ -11,6 +11,7 @@
 #include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/pdf/write.h"
 #include "pdf_engine/text_edit/bonds.h"
+#include "pdf_engine/text_edit/in_place.h"
 #include "pdf_engine/text_edit/korean_words.h"
 #include "pdf_engine/text_edit/named_colour.h"
 #include "pdf_engine/text_edit/word_division.h"
@@ -1493,8 +1494,33 @@ PageModel PageModel::read(content::walk::Walk& walk, std::span<const pdf::PageEn
   return model;
 }
 
-Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letters,
-                                      const TextEdit& edit) {
+namespace {
+
+/// Letters that take the place of others, when nothing beside them may move.
+std::optional<SetText> set_in_place(const PageModel& model, LetterCase& letters,
+                                    const TextEdit& edit) {
+  const Paragraph& paragraph = model.paragraphs[edit.paragraph];
+  const ParagraphText text = ParagraphText::read(model.lines(), paragraph);
+  RowBuilder builder(model.page, model.lines(), paragraph, text, letters, edit.style);
+  auto rows = builder.build(edit.changes);
+  if (!rows || !text_edit::set_in_place(*rows, model.page, letters, model.lines(), paragraph,
+                                        builder.dropped))
+    return std::nullopt;
+  SetText set{std::move(*rows), std::move(builder.dropped)};
+  if (leaves_traces(set, Room(model.page, model.lines(), paragraph), false)) return std::nullopt;
+  // Lines and links stay.
+  const Matrix turn = model.lines()[paragraph.lines[0]].turn();
+  for (Attached& it : attached_to(model.page, model.lines(), paragraph)) {
+    const bool is_link = it.kind == Attached::Kind::Link;
+    pdf::Rect box = is_link ? model.page.links[it.index].box : model.page.rules[it.index].box;
+    for (const size_t piece : it.pieces) box = content::united(box, model.page.rules[piece].box);
+    set.attached.push_back({std::move(it), {content::bounds(turn, box)}});
+  }
+  return set;
+}
+
+Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase& letters,
+                                              const TextEdit& edit) {
   const Paragraph& paragraph = model.paragraphs[edit.paragraph];
   const Line& first = model.lines()[paragraph.lines[0]];
   const bool is_leftwards = std::ranges::any_of(
@@ -1740,6 +1766,18 @@ Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letter
   join_underlines(set.attached, model, paragraph, setting.size);
   if (edit.underline == true)
     set.attached.push_back({std::nullopt, new_underlines(set.rows, setting.size)});
+  return set;
+}
+
+}  // namespace
+
+Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letters,
+                                      const TextEdit& edit) {
+  auto set = set_among_others(model, letters, edit);
+  if (set || set.error().kind != Kind::TextWouldMoveOthers || edit.sets_anew() ||
+      edit.may_overlap || edit.underline || edit.move.length() > 0 || !edit.style.is_plain())
+    return set;
+  if (auto in_place = set_in_place(model, letters, edit)) return std::move(*in_place);
   return set;
 }
 

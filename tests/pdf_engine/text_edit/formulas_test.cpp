@@ -1,0 +1,58 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "edit_page.h"
+
+namespace pdf_editor::text_edit {
+
+TEST_F(EditPage, AccentsStayOverTheMiddleOfAnotherLetter) {
+  open("BT /F 10 Tf 20 300 Td (q) Tj 1.1 2 Td <88> Tj 4.5 -2 Td (s) Tj ET");
+  const std::string accent = texts->texts().at(0).text.substr(1, 2);
+  const auto letters = need(texts->set({.new_text = "m" + accent + "s"})).rows.at(0).letters;
+  // "m" is 2.77 wider.
+  EXPECT_NEAR(letters.at(1).x - letters[0].x, 1.1 + 2.77 / 2, 0.05);
+  EXPECT_NEAR(letters.at(2).x - letters[0].x, 5.6 + 2.77, 0.05);
+}
+
+TEST_F(EditPage, SignsOfAnotherFontKeepTheirDistance) {
+  open("BT /F 10 Tf 20 300 Td (f) Tj /D 10 Tf 3.78 0 Td [(\\() -100] TJ /F 10 Tf (x) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text, "f(x");
+  for (const std::string after : {"m(x", "f(m"}) {
+    const auto letters = need(texts->set({.new_text = after})).rows.at(0).letters;
+    EXPECT_NEAR(letters.at(1).x - letters[0].right, 1, 0.05) << after;
+    EXPECT_NEAR(letters.at(2).x - letters[1].right, 1, 0.05) << after;
+  }
+}
+
+TEST_F(EditPage, LettersTypedBehindABracketLookLikeTheNextOnes) {
+  open("BT /F 10 Tf 20 300 Td (f = \\() Tj /D 10 Tf (x) Tj /F 10 Tf (\\)) Tj ET");
+  const auto drawn = need(texts->set({.new_text = "f = (ax)"})).rows.at(0).drawn;
+  EXPECT_EQ(drawn.at(3).font, drawn.at(4).font);
+}
+
+TEST_F(EditPage, DigitsInFormulasStandUpright) {
+  open_with("/I 5 0 R", "BT /I 10 Tf 20 300 Td (xy) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /CMMI10 /FirstChar 97 /Widths [500 500 500 "
+             "500 500 500 500 500 500 500 500 500 500 500 500 500 500 500 500 500 500 500 500 500 "
+             "500 500] >>"});
+  const auto drawn = need(texts->set({.new_text = "2xy"})).rows.at(0).drawn;
+  EXPECT_FALSE(drawn.at(0).look.italic);
+  EXPECT_EQ(drawn.at(1).font, drawn.at(2).font);
+}
+
+TEST_F(EditPage, ManyIndexesDoNotMakeTheLineSmall) {
+  open(
+      "BT /F 10 Tf 20 300 Td (x) Tj /F 7 Tf -2 Ts (12) Tj /F 10 Tf 0 Ts (y) Tj /F 7 Tf -2 Ts (34) "
+      "Tj ET");
+  EXPECT_FLOAT_EQ(texts->texts().at(0).size, 10);
+}
+
+TEST_F(EditPage, LettersInFormulasTakeThePlaceOfOthers) {
+  // The large bracket is another text, and stays.
+  open("BT /F 10 Tf 20 300 Td (W = E log) Tj /X 10 Tf 29 9 Td (Q) Tj ET");
+  EXPECT_EQ(places("W = E log", "M = E log"), "21 M 32 = 41 E 50 log");
+  EXPECT_EQ(places("W = E log", "i = E log"),
+            EngineError(EngineError::Kind::TextWouldMoveOthers).message());
+}
+
+}  // namespace pdf_editor::text_edit
