@@ -184,8 +184,12 @@ void ShownFont::read_em() {
   double sum = 0, usual = 0;
   size_t all = 0;
   const auto add = [&](double width) { sum += width, all += width > 0; };
+  // What the font lacks tells nothing.
+  const Object* missing = descriptor_.get("MissingWidth");
+  const double unsaid = missing ? missing->number().value_or(0) / 1000 : 0;
   for (const auto& [glyph, width] : glyph_widths_) add(width);
-  for (const double width : widths_) add(width);
+  for (const double width : widths_)
+    if (width != unsaid) add(width);
   if (kind_ == Kind::Composite) add(default_width_);
   if (sum < often * static_cast<double>(all)) return;
   const LoadedFont* measures = load_builtin_font({});
@@ -201,7 +205,8 @@ void ShownFont::read_em() {
       compare(character, tells_width(code.value) ? width(code.value) : 0);
   else
     for (uint32_t code = 0; code < widths_.size(); ++code)
-      if (const auto text = this->text(code); text.size() == 1) compare(text[0], width(code));
+      if (const auto text = this->text(code); text.size() == 1 && width(code) != unsaid)
+        compare(text[0], width(code));
   if (all >= fewest && sum > least * usual && sum < most * usual) em_ = 2.048;
 }
 

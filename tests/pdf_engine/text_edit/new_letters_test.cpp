@@ -486,6 +486,16 @@ TEST_F(EditPage, UnknownWidthsTellNothingAboutTheSizeOfLetters) {
                     "<0001> <3042> <0002> <0005> <0061> endbfrange")});
   const auto row = need(texts->set({.new_text = "word"})).rows.at(0);
   EXPECT_FLOAT_EQ(row.drawn.at(0).size, 10);
+
+  // Nor does the width of all that a font lacks.
+  open_with(
+      "/F 5 0 R", "BT /F 10 Tf 20 300 Td (1) Tj ET",
+      {"<< /Type /Font /Subtype /Type1 /BaseFont /Own /Encoding /WinAnsiEncoding /FirstChar "
+       "49 /LastChar 49 /Widths [500] /FontDescriptor 6 0 R >>",
+       "<< /Type /FontDescriptor /FontName /Own /Flags 32 /MissingWidth 1131 /FontFile3 7 0 R "
+       ">>",
+       stream("", "/Subtype /Type1C")});
+  EXPECT_FLOAT_EQ(need(texts->set({.new_text = "9"})).rows.at(0).drawn.at(0).size, 10);
 }
 
 /// All count as squares, and the page puts each at its place.
