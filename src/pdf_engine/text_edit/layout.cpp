@@ -1625,12 +1625,12 @@ bool move_to_middle(Row& row, const Setting& setting, const Room& room) {
   return true;
 }
 
-/// Lines that do not begin at the left move as a whole: "Table 4    What it shows".
-void join_label(Row& row) {
-  const auto is_tab = [](const Word& word) { return word.tab; };
-  if (std::ranges::count_if(row.words, is_tab) != 1) return;
-  const auto tab = std::ranges::find_if(row.words, is_tab);
-  tab->tab = tab->leader;
+/// Lines that do not begin at the left move as a whole: "Table 4    What it shows". Names in the
+/// middle of columns are several texts, but "The title   |   12" at the right is one.
+void join_label(Row& row, Alignment alignment) {
+  const long most = alignment == Alignment::Right ? 2 : 1;
+  if (std::ranges::count_if(row.words, &Word::tab) > most) return;
+  for (Word& word : row.words) word.tab = word.tab && word.leader;
 }
 
 }  // namespace
@@ -1638,7 +1638,7 @@ void join_label(Row& row) {
 Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& setting, const Room& room,
                                    std::vector<size_t>& dropped) {
   if (setting.alignment == Alignment::Center || setting.alignment == Alignment::Right)
-    std::ranges::for_each(rows, join_label);
+    for (Row& row : rows) join_label(row, setting.alignment);
   // Narrow gaps, a narrow margin and a hole at the end of a line are better than no room.
   const double margin = rows.empty() ? 0
                         : setting.alignment == Alignment::Center
@@ -1886,8 +1886,10 @@ void mark_gaps(std::vector<Word>& words, double size, bool fills) {
     size_t end = start, dots = 0;
     for (; end < words.size() && has_only_dots(words[end]); ++end) dots += words[end].text.size();
     constexpr size_t fewest = 4, fewest_at_end = 8;
-    const bool leads =
-        dots >= (end < words.size() ? fewest : fewest_at_end) || leads_to_number(start, end);
+    // "The title · 12"
+    const bool is_separator = dots == 1 && words[start].text == U"·";
+    const bool leads = dots >= (end < words.size() ? fewest : fewest_at_end) ||
+                       (!is_separator && leads_to_number(start, end));
     for (size_t i = start; i < end && leads; ++i) words[i].leader = true;
     start = end;
   }

@@ -1723,6 +1723,14 @@ TEST_F(EditPage, WhatHasRoomIsChanged) {
        "a bright cold It in April, and) Tj T* 0 Tw (extraordinary householders there.) Tj /D 10 Tf "
        "T* (The clocks were striking thirteen) Tj ET",
        "cold day", "coldt day"},
+      {"a dot between a title at the right and the number of the page leads nowhere",
+       "BT /F 10 Tf 40 300 Td (It was a bright cold day in April) Tj 142.17 80 Td (The old house "
+       "\\267 7) Tj ET",
+       "· 7", "· 777"},
+      {"all parts of a header at the right go along",
+       "BT /F 10 Tf 40 300 Td (It was a bright cold day in April) Tj 129.04 80 Td (The old house) "
+       "Tj 73 0 Td (|) Tj 12.4 0 Td (7) Tj ET",
+       "old house", "very old house"},
       {"the raised number of the next note is no exponent of this one",
        "BT /F 10 Tf 10 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 0 Tw "
        "(the clocks were striking thirteen.) Tj /F 6 Tf 1 -6.4 Td (2) Tj /F 10 Tf 3.6 -3.6 Td "
