@@ -1183,9 +1183,10 @@ class Flow {
 
   /// A full line that became the last one needs no wide gaps any more.
   void close_gaps(Row& row, const Part& part) const {
-    constexpr double wide = 1.15;
+    constexpr double wide = 1.15, exact = 0.25;
     if (setting_.alignment != Alignment::Justify || setting_.anew || !row.ends_early ||
-        row.index == nothing || row.index + 1 >= setting_.lines || part.end < row.words.size())
+        row.right < setting_.right - exact * setting_.size || row.index == nothing ||
+        row.index + 1 >= setting_.lines || part.end < row.words.size())
       return;
     const auto counts = [&](const Word& word) {
       return !word.tab && !word.joined && !word.bound && !word.keeps_gap &&

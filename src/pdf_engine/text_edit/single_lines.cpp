@@ -453,27 +453,29 @@ bool ParagraphFinder::is_middle_of_picture(const Line& line) const {
   });
 }
 
-/// The number above a bar code, or the name above a bar of colours.
+/// The number above or below a bar code, or the name above a bar of colours.
 bool ParagraphFinder::is_middle_of_bars(const Line& line) const {
   constexpr double farthest = 1.2, shortest = 2, exact = 0.06, clearly = 0.3, apart = 1;
+  constexpr double capitals = 0.7;
   constexpr size_t of_one_bar = 2, of_code = 12;
   const Matrix turn = line.turn();
-  std::vector<double> sides;
+  std::vector<std::pair<double, double>> sides;
   for (const Obstacle& obstacle : page_.obstacles) {
     if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
     const pdf::Rect side = content::bounds(turn, obstacle.box);
-    const double below = line.base - side.top;
-    if (side.height() > shortest * line.size && side.width() < 0.5 * line.size && below > 0 &&
-        below < farthest * line.size)
-      sides.push_back((side.left + side.right) / 2);
+    const double away =
+        std::max(line.base - side.top, side.bottom - line.base - capitals * line.size);
+    if (side.height() > shortest * line.size && side.width() < 0.5 * line.size && away > 0 &&
+        away < farthest * line.size)
+      sides.emplace_back(side.left, side.right);
   }
   std::ranges::sort(sides);
   const double centre = (line.left + line.right) / 2;
   for (size_t first = 0, next = 0; first < sides.size(); first = next) {
     for (next = first + 1;
-         next < sides.size() && sides[next] - sides[next - 1] < apart * line.size;)
+         next < sides.size() && sides[next].first - sides[next - 1].first < apart * line.size;)
       ++next;
-    const double left = sides[first], right = sides[next - 1];
+    const double left = sides[first].first, right = sides[next - 1].second;
     const bool is_one_bar = right - left < line.right - line.left;
     if (next - first >= (is_one_bar ? of_one_bar : of_code) && right - left > clearly * line.size &&
         std::abs(left - line.left) > clearly * line.size &&
@@ -956,9 +958,11 @@ bool ParagraphFinder::ends_header(const Line& line) const {
          line.left - first->right > (is_beside_number ? far * line.size : line.right - line.left);
 }
 
-/// At the foot or the head of a page, behind a text in its very middle.
+/// At the foot or the head of a page, behind a text in its very middle; the page's number behind
+/// any.
 bool ParagraphFinder::ends_row_of_three(const Line& line, const pdf::Rect& area) const {
   if (is_in_even_columns(line)) return false;
+  const bool is_number = line.text.find_first_not_of(U"0123456789") == line.text.npos;
   const double middle = (area.left + area.right) / 2;
   bool is_behind_middle = false, is_below = false, is_above = false;
   for (const Line& other : lines_) {
@@ -966,9 +970,10 @@ bool ParagraphFinder::ends_row_of_three(const Line& line, const pdf::Rect& area)
     if (other.right > line.right) return false;
     is_below |= other.base > line.base + line.size;
     is_above |= other.base < line.base - line.size;
-    is_behind_middle |= std::abs(other.base - line.base) < 0.03 * line.size &&
-                        other.right + 2 * line.size < line.left &&
-                        std::abs((other.left + other.right) / 2 - middle) < 0.05 * line.size;
+    is_behind_middle |=
+        std::abs(other.base - line.base) < 0.03 * line.size &&
+        other.right + 2 * line.size < line.left &&
+        (is_number || std::abs((other.left + other.right) / 2 - middle) < 0.05 * line.size);
   }
   return is_behind_middle && is_below != is_above;
 }

@@ -594,6 +594,16 @@ TEST_F(EditPage, FullLinesThatBecomeTheLastOneCloseTheirGaps) {
   const auto set = need(texts->set(
       {.new_text = "It was a bright cold day in April, and the clocks were striking thirteen."}));
   EXPECT_NEAR(set.rows.at(1).letters.at(3).x, 36.68, 0.1);
+  // But not those that ended there before.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 1 Tw (went home at once.) Tj T* 1.62 Tw (It "
+      "was a bright cold day in April, and) Tj T* 0 Tw (all went home.) Tj ET");
+  std::string text = texts->texts().at(0).text;
+  ASSERT_EQ(texts->texts().at(0).lines, 5u);
+  text.replace(text.find("home"), 4, "hone");
+  const auto ended = need(texts->set({.new_text = text})).rows.at(2);
+  EXPECT_NEAR(ended.letters.at(4).x - ended.letters.at(3).right, 3.78, 0.1);
 }
 
 TEST_F(EditPage, FullLinesGoOnWithNamesAndNumbers) {
@@ -1566,6 +1576,10 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "BT /F 10 Tf 20 380 Td (Old) Tj 94.44 0 Td (garden) Tj 110 0 Td (Old) Tj -204.44 -60 Td (It "
        "was a bright cold day) Tj 101.66 -80 Td (one) Tj ET",
        "garden", Alignment::Center},
+      {"the number of a page behind a title that is not in the middle",
+       "BT /F 10 Tf 120 380 Td (Old garden) Tj 130 0 Td (4) Tj -205 -60 Td (It was a bright cold "
+       "day) Tj ET",
+       "4", Alignment::Right},
       {"a title above a sentence that ends there by accident",
        "BT /F 10 Tf 125.27 300 Td (Old garden) Tj -88.92 -20 Td (It was a bright cold day in "
        "April.) Tj ET",
@@ -1615,6 +1629,16 @@ TEST_F(EditPage, NamesInAChartStandInTheMiddleOfTheirColumn) {
   open(content + "ET");
   EXPECT_EQ(texts->texts().back().text, "25: cross");
   EXPECT_EQ(texts->texts().back().alignment, Alignment::Center);
+}
+
+TEST_F(EditPage, NumbersOfBarCodesStandInTheirMiddle) {
+  std::string bars;
+  for (int i = 0; i < 16; ++i) bars += fmt::format("{} 300 1 30 re f ", 60 + 5 * i);
+  for (const int base : {290, 334}) {
+    open(bars +
+         fmt::format("BT /F 10 Tf 86.88 {} Td (hope) Tj 0 -60 Td (hope and more) Tj ET", base));
+    EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center) << base;
+  }
 }
 
 TEST_F(EditPage, ExponentsStayWithTheirUnit) {
