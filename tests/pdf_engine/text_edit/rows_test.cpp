@@ -1577,7 +1577,7 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "was a bright cold day) Tj 101.66 -80 Td (one) Tj ET",
        "garden", Alignment::Center},
       {"the number of a page behind a title that is not in the middle",
-       "BT /F 10 Tf 120 380 Td (Old garden) Tj 130 0 Td (4) Tj -205 -60 Td (It was a bright cold "
+       "BT /F 10 Tf 120 380 Td (Old garden) Tj 130 0 Td (4) Tj -180 -60 Td (It was a bright cold "
        "day) Tj ET",
        "4", Alignment::Right},
       {"a title above a sentence that ends there by accident",
