@@ -103,7 +103,8 @@ Task<ToolReply> highlight_text(RunPtr run, HighlightArgs args) {
   const SharedString shown = describe_pages(pages, document->page_count());
   ChangeRequest request{.summary = tr("ai.highlight", {{"text", query.text}, {"pages", shown}}),
                         .notes = {tr("ai.places", {{"count", found->hits.size()}})},
-                        .items = places_as_text(*found)};
+                        .items = places_as_text(*found),
+                        .unlisted = found->hits.size() - found->contexts.size()};
   co_return co_await change(run, document, std::move(request), std::move(edit),
                             fmt::format("Highlighted \"{}\" on {}.", query.text, list_pages(pages)),
                             [=] { return still_there(document, query, found); });
@@ -175,10 +176,8 @@ Task<ToolReply> redact_text(RunPtr run, SearchArgs args) {
   const SharedString shown = describe_pages(pages, document->page_count());
   ChangeRequest request{.summary = tr("ai.redact", {{"text", query.text}, {"pages", shown}}),
                         .notes = {tr("ai.places", {{"count", count}}), tr("ai.redact_for_good")},
-                        .items = places_as_text(*found)};
-  if (found->hits.size() > found->contexts.size())
-    request.items.push_back(
-        tr("ai.more", {{"count", found->hits.size() - found->contexts.size()}}));
+                        .items = places_as_text(*found),
+                        .unlisted = found->hits.size() - found->contexts.size()};
   for (const WrittenPlace& it : written)
     request.items.push_back(
         it.is_field ? tr("ai.place_field", {{"page", it.position + 1}, {"context", it.text}})

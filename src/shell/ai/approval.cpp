@@ -42,19 +42,24 @@ size_t items_shown(const Question& question) {
   return question.tool_class == ToolClass::Remove ? count : std::min(count, most_items);
 }
 
+size_t items_left_out(const Question& question) {
+  const ChangeRequest& request = question.request;
+  return request.items.size() - items_shown(question) + request.unlisted;
+}
+
 Element item_list(const Question& question, const ScrollHandle& scroll) {
   const auto& items = question.request.items;
-  const size_t shown = items_shown(question);
+  const size_t shown = items_shown(question), left_out = items_left_out(question);
   auto list = column().id("ai-approval-items").padding(8, 12).max_height(200).scroll_y();
   list.track_scroll(scroll).text(12, 20).text_color(ui::palette().text_secondary);
   for (size_t i = 0; i < shown; ++i)
     list.child(div().no_shrink().child(shorten_for_display(items[i])));
-  if (shown < items.size())
+  if (left_out > 0)
     list.child(div()
                    .no_shrink()
                    .text_color(ui::palette().text_muted)
-                   .child(tr("ai.more", {{"count", items.size() - shown}})));
-  const size_t rows = shown + (shown < items.size() ? 1 : 0);
+                   .child(tr("ai.more", {{"count", left_out}})));
+  const size_t rows = shown + (left_out > 0 ? 1 : 0);
   return column()
       .relative()
       // In a low window it gives way, but to no less than two rows.
@@ -102,7 +107,8 @@ std::string read_out(const Question& question) {
     add(tr("ai.document", {{"name", shorten_for_display(request.document)}}));
   const size_t shown = items_shown(question);
   for (size_t i = 0; i < shown; ++i) add(shorten_for_display(request.items[i]));
-  if (shown < request.items.size()) add(tr("ai.more", {{"count", request.items.size() - shown}}));
+  if (const size_t left_out = items_left_out(question); left_out > 0)
+    add(tr("ai.more", {{"count", left_out}}));
   if (request.can_be_undone) add(tr("ai.can_undo"));
   return text;
 }

@@ -76,6 +76,7 @@ struct ChangeRequest {
   SharedString summary;                  ///< "Delete pages 2, 3."
   std::vector<SharedString> notes = {};  ///< "You choose where the new file is saved."
   std::vector<SharedString> items = {};  ///< what it is about: texts, places on pages
+  size_t unlisted = 0;                   ///< so many more than `items` has
   SharedString document = {};            ///< name; empty if it is about none
   SharedString place = {};               ///< a folder, shown whole however long it is
   bool can_be_undone = true;

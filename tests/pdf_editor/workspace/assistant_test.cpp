@@ -127,7 +127,7 @@ TEST_F(AssistantTest, MarksAndRedactsText) {
 
   text("add_header_footer", R"({"size":6,"header_left":")" + std::string(60, 'j') + "\"}");
   text("redact_text", R"({"query":"j"})");
-  EXPECT_EQ(asked.back().items.back(), "and 40 more") << "of 240";
+  EXPECT_EQ(asked.back().unlisted, 40u) << "of 240";
 }
 
 TEST_F(AssistantTest, SaysWhichPagesItCannotSearch) {
