@@ -335,9 +335,11 @@ Element PageGrid::drop_line(size_t page, bool ends_row) const {
 }
 
 void PageGrid::drag_over_cell(size_t page, Point pointer, const Bounds& cell) {
+  // A row that is scrolled out in part lies under the toolbar as well.
+  if (!scroll_.viewport().contains(pointer)) return;
   // The room behind the last page belongs to it.
   const bool is_behind =
-      page + 1 == document()->page_count() && scroll_.viewport().contains(pointer) &&
+      page + 1 == document()->page_count() &&
       (pointer.y >= cell.bottom() || (pointer.y >= cell.top() && pointer.x >= cell.right()));
   if (!is_behind && !cell.contains(pointer)) return;
   const size_t place = is_behind || pointer.x > cell.center().x ? page + 1 : page;

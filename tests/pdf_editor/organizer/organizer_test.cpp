@@ -106,6 +106,18 @@ TEST(PageGrid, PagesLandWhereThePointerRests) {
   EXPECT_EQ(open.viewer->document()->pages()->at(below - 1).key.id, moved);
 }
 
+TEST(PageGrid, TakesNoPagesAboveItsUpperEdge) {
+  viewer::OpenViewer open(viewer::numbered_pages(60));
+  auto grid = framework::make_entity<PageGrid>(open.viewer);
+  auto window = open.desktop.show(
+      [&](framework::Window&) { return framework::column().fill().padding_top(100).child(grid); },
+      {600, 800});
+  window.wheel("page-organizer", {0, -300});  // a row is half in sight
+  const framework::Point page = window.bounds("page-organizer").center();
+  window.press_at(page).move_to({page.x, 200}).move_to({page.x, 95}).release_at({page.x, 95});
+  EXPECT_FALSE(open.viewer->document()->state().undo);
+}
+
 TEST(PageGrid, GoesFarWithOneKey) {
   viewer::OpenViewer open(viewer::numbered_pages(30));
   framework::app().keymap().add({{"end", ::pdf::ScrollEnd{}, "PageGrid"},
