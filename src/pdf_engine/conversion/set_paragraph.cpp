@@ -61,12 +61,14 @@ class Setter {
       : fonts_(fonts), paragraph_(paragraph), look_(look_of(paragraph, compact)), use_(use) {
     read_direction();
     const float padding = paragraph.kind == ParagraphKind::Preformatted ? 5 : 0;
-    const float steps = static_cast<float>(paragraph.indent) +
-                        (paragraph.marker ? static_cast<float>(paragraph.list_level) + 1 : 0);
-    float indent = steps * 18;
+    if (paragraph.marker) marker_width_ = fonts.width(*paragraph.marker, marker_font(), look_.size);
+    const float room = marker_width_ + 0.2f * look_.size;
+    hangs_marker_ = marker_width_ > 0 && room <= width / 2;
+    const bool is_item = paragraph.marker && (hangs_marker_ || marker_width_ == 0);
+    float indent = 18 * (static_cast<float>(paragraph.indent) +
+                         (is_item ? static_cast<float>(paragraph.list_level) + 1 : 0));
     // Long numbers, such as "Article 12.", keep their text away.
-    if (paragraph.marker && marker_width() + 0.2f * look_.size > indent)
-      indent = marker_width() + 0.5f * look_.size;
+    if (hangs_marker_ && room > indent) indent = marker_width_ + 0.5f * look_.size;
     indent = std::min(indent, width / 2);
     box_left_ = leftwards_ ? x : x + indent, box_width_ = width - indent;
     left_ = box_left_ + padding;
@@ -76,6 +78,13 @@ class Setter {
   }
 
   void run() {
+    // Where it has no room beside the text, it stands in front of it.
+    if (marker_width_ > 0 && !hangs_marker_) {
+      const RunStyle style{.mono = look_.is_mono};
+      for (std::string_view rest = *paragraph_.marker; !rest.empty();)
+        character(take_character(rest), style, no_link);
+      character(' ', style, no_link);
+    }
     for (const TextRun& run : paragraph_.runs) {
       RunStyle style = run.style;
       style.mono |= look_.is_mono;
@@ -184,7 +193,6 @@ class Setter {
     const float step = look_.is_mono ? 4 * fonts_.width(" ", 4, look_.size) : 36;
     const float next = (std::floor(x_ / step + 0.001f) + 1) * step;
     if (next > width_) return finish_line(false);
-    static const std::string no_link;
     append({"", {}, &no_link, 0, next - x_, true});
   }
 
@@ -252,8 +260,7 @@ class Setter {
                                     box_width_,
                                     look_.line_height + (lines_ == 0 ? 10.f : 5.f),
                                     {0.957f, 0.957f, 0.965f}});
-    if (lines_ == 0 && paragraph_.marker && !paragraph_.marker->empty())
-      line.items.push_back(marker(x, base));
+    if (lines_ == 0 && hangs_marker_) line.items.push_back(marker(x, base));
 
     const std::vector<Entry> entries = as_shown(std::move(entries_));
     for (size_t i = 0; i < entries.size();) {
@@ -296,23 +303,29 @@ class Setter {
   }
 
   size_t marker_font() const { return look_.is_mono ? 4 : 0; }
-  float marker_width() const { return fonts_.width(*paragraph_.marker, marker_font(), look_.size); }
   /// Beside a line that begins at `x`.
   TextItem marker(float x, float base) {
     std::string text = *paragraph_.marker;
-    const size_t font = marker_font();
-    const float width = marker_width(), gap = 0.5f * look_.size;
+    const float width = marker_width_, gap = 0.5f * look_.size;
     if (leftwards_ && text.ends_with('.')) text = "." + text.substr(0, text.size() - 1);
     const float at = leftwards_ ? std::min(left_ + width_ + gap, outer_right_ - width)
                                 : std::max(x - gap - width, outer_left_);
-    return {
-        .text = text, .x = at, .y = base, .size = look_.size, .color = text_color, .font = font};
+    return {.text = text,
+            .x = at,
+            .y = base,
+            .size = look_.size,
+            .color = text_color,
+            .font = marker_font()};
   }
+
+  inline static const std::string no_link;
 
   Fonts& fonts_;
   const Paragraph& paragraph_;
   Look look_;
   const std::function<bool(Piece)>& use_;
+  float marker_width_ = 0;
+  bool hangs_marker_ = false;      ///< beside the text
   bool leftwards_ = false;         ///< the paragraph is read from right to left,
   bool mixes_directions_ = false;  ///< or something in it is
   float box_left_, box_width_, left_, width_, outer_left_, outer_right_;

@@ -223,16 +223,20 @@ TEST(Conversion, NumbersStayWholeInNarrowColumns) {
 
 TEST(Conversion, LongNumbersOfListsStandBesideTheirText) {
   Fonts fonts;
-  for (const char* number : {"9.", "100.", "MCMLXXXVII.", "Article 12."}) {
-    const Paragraph item{.runs = {{.text = "Text"}}, .marker = number};
-    set_paragraph(fonts, item, 62, 471, false, [&](const Piece& line) {
-      const auto& marker = std::get<TextItem>(line.items.at(0));
-      const auto& text = std::get<TextItem>(line.items.at(1));
-      EXPECT_GE(marker.x, 62) << number;
-      EXPECT_LT(marker.x + fonts.width(number, marker.font, marker.size), text.x) << number;
-      return true;
-    });
-  }
+  for (const char* number : {"9.", "100.", "MCMLXXXVII.", "Article 12."})
+    for (const float width : {471.f, 60.f}) {
+      const Paragraph item{.runs = {{.text = "Text"}}, .marker = number};
+      float end = 62;
+      set_paragraph(fonts, item, end, width, false, [&](const Piece& line) {
+        for (const Item& it : line.items) {
+          const auto& text = std::get<TextItem>(it);
+          EXPECT_GE(text.x, end) << number << " in " << width;
+          end = text.x + fonts.width(text.text, text.font, text.size);
+        }
+        end = 62;
+        return true;
+      });
+    }
 }
 
 TEST(Conversion, TablesInCellsKeepTheirParagraphs) {
