@@ -140,6 +140,10 @@ LetterShape Outlines::glyph(uint32_t number) const {
   return font_ ? drawn_glyph(font_.get(), number, scale_) : LetterShape();
 }
 
+double Outlines::advance(uint32_t number) const {
+  return font_ ? scale_ * static_cast<double>(hb_font_get_glyph_h_advance(font_.get(), number)) : 0;
+}
+
 LetterShape Outlines::glyph(std::string_view name) const {
   return type1_ ? type1_->letter(name) : LetterShape();
 }

@@ -23,6 +23,7 @@ class Outlines {
   LetterShape glyph(uint32_t number) const;        ///< not of Type 1 fonts
   LetterShape glyph(std::string_view name) const;  ///< only of these
   LetterShape letter(char32_t character) const;
+  double advance(uint32_t number) const;  ///< 0: Type 1 fonts
   bool is_type1() const { return type1_ != nullptr; }
 
  private:

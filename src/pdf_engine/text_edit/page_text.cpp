@@ -1388,7 +1388,7 @@ static void measure_unsaid_widths(const pdf::Reader& reader, PageText& text) {
     if (const auto file = is_new ? font.file(reader) : std::nullopt)
       known->second = pdf::fonts::Outlines::open(*file);
     if (!known->second) continue;
-    const double width = known->second->glyph(font.glyph_number(glyph.code.value)).advance;
+    const double width = known->second->advance(font.glyph_number(glyph.code.value));
     if (width > 0) glyph.width *= width / font.width(glyph.code.value);
   }
 }
