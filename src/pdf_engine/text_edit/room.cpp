@@ -156,6 +156,9 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     if (under_text && is_area && box.left > own.right - barely * size_ && box.left > own.left &&
         box.right > own.right)
       boxes_.push_back({{own.right, box.bottom, box.right, box.top}, 0});
+    if (under_text && is_area && box.right < own.left + barely * size_ && box.right < own.right &&
+        box.left < own.left)
+      boxes_.push_back({{box.left, box.bottom, own.left, box.top}, 0});
     // Nor does another row.
     constexpr double below_letters = 0.3;
     if (under_text && is_area && box.top < own.bottom + barely * size_ &&

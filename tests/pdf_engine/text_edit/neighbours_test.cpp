@@ -410,6 +410,12 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
       {"the sides of a cell, to which the colour of all of the page is clipped",
        "q 20 295 60 20 re W n 0.9 g 0 0 300 400 re f Q BT /F 10 Tf 30 301 Td (test two) Tj ET",
        "test two", "test two, three and four"},
+      {"pictures at both sides, one of which touches it",
+       "q 48.5 0 0 14 130 297 cm /Im Do Q q 40 0 0 14 202 297 cm /Im Do Q BT /F 10 Tf 171.1 340 Td "
+       "(House) Tj -4.45 -20 Td "
+       "(Garden) "
+       "Tj 11.67 -20 Td (Look) Tj -7.22 -20 Td (House) Tj ET",
+       "Look", "Look here"},
       {"the edge of a column of figures, whose rows are far apart",
        "BT /F 10 Tf 209.98 340 Td (90.00) Tj 39.44 0 Td (270.00) Tj -39.44 -20 Td (90.00) Tj 45 0 "
        "Td (18.00) Tj -45 -20 Td (90.00) Tj 39.44 0 Td (120.00) Tj -39.44 -20 Td (90.00) Tj 39.44 "
