@@ -1443,7 +1443,11 @@ bool Room::ends_column(double base, double left, double right) const {
     if (is_near && is_figure(line)) ++(distance > 0 ? higher : lower);
   }
   const bool ends_page = is_shared && !is_passed && right > (area_.left + area_.right) / 2;
-  return (above && below) || ends_page || (std::min(higher, lower) == 0 && higher + lower >= 2) ||
+  // The end of a full line was read apart from its beginning.
+  const Line& own = lines_[paragraph_.lines[0]];
+  const bool is_end = paragraph_.lines.size() == 1 && std::isfinite(gap_before(own.base, own.left));
+  return (is_end ? above || below : above && below) || ends_page ||
+         (std::min(higher, lower) == 0 && higher + lower >= 2) ||
          rows_around(std::move(ends)) >= several;
 }
 

@@ -267,6 +267,10 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "10 320 10 320 10 316 c 10 294 l 10 290 10 290 14 290 c f Q BT /F 10 Tf 20 300 Td (a) Tj "
        "ET",
        "a", "a longer label"},
+      {"the white beside a column, where the end of a full line was read by itself",
+       "BT /F 10 Tf 20 300 Td (General:) Tj 53 0 Td (Added) Tj 35.8 0 Td (house) Tj 67 0 Td "
+       "(General: all) Tj -140.8 -12 Td (notice) Tj 32 0 Td (and) Tj 30.64 0 Td (changed) Tj ET",
+       "Added house", "Added house one"},
       {"an icon between two texts, which would stand behind a hole",
        "q 8 0 0 8 65.3 299 cm /Im Do Q BT /F 10 Tf 20 300 Td (all of one) Tj 58.1 0 Td (to begin) "
        "Tj ET",
