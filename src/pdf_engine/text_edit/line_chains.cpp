@@ -1188,7 +1188,9 @@ bool ParagraphFinder::has_prompt(const Line& line) const {
 /// None of the next words had room in their box. So it is where each line has only one.
 bool ParagraphFinder::fills_box(const Paragraph& paragraph) const {
   const std::vector<size_t>& lines = paragraph.lines;
-  if (std::ranges::none_of(lines, [&](size_t i) { return length_in_words(lines_[i].text) > 1; }))
+  if (std::ranges::none_of(lines, [&](size_t i) {
+        return length_in_words(lines_[i].text) > 1 || has_no_case(lines_[i].text[0]);
+      }))
     return false;
   for (size_t i = 1; i < lines.size(); ++i)
     if (!wraps_in_cell(lines_[lines[i - 1]], lines_[lines[i]]) ||

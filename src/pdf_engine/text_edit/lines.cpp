@@ -815,7 +815,7 @@ class Finder {
   /// apart only where they are equally long, and what stands above and below leaves the same gaps.
   bool is_widely_stretched(const Direction& direction, const std::vector<size_t>& row,
                            const Piece& last, const Piece& piece) const {
-    constexpr double exact = 0.03, clearly = 1.5, directly = 1.6;
+    constexpr double exact = 0.06, clearly = 1.5, directly = 1.6;  // "A" stands closer to a blank
     constexpr size_t a_few = 3, many = 8;
     const auto& pieces = direction.pieces;
     const double gap = piece.left - last.right;
@@ -850,8 +850,35 @@ class Finder {
     };
     size_t covered = 0;
     for (size_t i = first; gaps < many && i < end; ++i) covered += is_covered(i);
-    return (gaps >= many || 2 * covered >= gaps) &&
+    return (gaps >= many || 2 * covered >= gaps ||
+            is_full(direction, std::span(row).subspan(first - 1, gaps + 1))) &&
            !has_rule_between(direction, last, piece, piece.size);
+  }
+
+  /// The line above or below begins and ends at the same places, and its words do not stand below
+  /// or above these.
+  bool is_full(const Direction& direction, std::span<const size_t> words) const {
+    constexpr double exact = 0.05, directly = 1.9;
+    const Piece &first = direction.pieces[words.front()], &last = direction.pieces[words.back()];
+    const auto is_same = [&](double a, double b) { return std::abs(a - b) < exact * first.size; };
+    std::vector<const Piece*> others;
+    for (const size_t i : near(direction, first.base, directly * first.size))
+      if (const Piece& other = direction.pieces[i];
+          std::abs(other.base - first.base) > 0.5 * first.size && other.hidden == first.hidden)
+        others.push_back(&other);
+    const auto is_as_long = [&](const Piece* begin) {
+      return is_same(begin->left, first.left) && std::ranges::any_of(others, [&](const Piece* end) {
+               return is_same(end->base, begin->base) && is_same(end->right, last.right);
+             });
+    };
+    const auto is_in_column = [&](size_t i) {
+      const Piece& word = direction.pieces[i];
+      return std::ranges::any_of(others, [&](const Piece* other) {
+        return is_same(other->left, word.left) || is_same(other->right, word.right);
+      });
+    };
+    const auto inner = words.subspan(1, words.size() - 2);
+    return std::ranges::any_of(others, is_as_long) && std::ranges::none_of(inner, is_in_column);
   }
 
   static bool has_rule_between(const Direction& direction, const Piece& last, const Piece& piece,

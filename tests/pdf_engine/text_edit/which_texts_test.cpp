@@ -226,6 +226,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
       {"a full line of a word processor, stretched at both sides of its blanks",
        "BT /F 10 Tf 20 300 Td [(Gardens) -900 ( ) -900 (in) -900 ( ) -900 (1984.)] TJ ET",
        "Gardens in 1984."},
+      {"a full line of a few words, some of which stand a little closer to their blanks",
+       "BT /F 10 Tf 20 300 Td (he ) Tj 41.34 0 Td (all ) Tj 39.8 0 Td (thirteen ) Tj 63.37 0 Td "
+       "(us) Tj -144.51 -12 Td (nobody river letters thirteen garden) Tj 0 -12 Td (and more.) Tj "
+       "ET",
+       "he all thirteen us nobody river letters thirteen garden and more."},
       {"boxes side by side, whose lines all begin in upper case",
        "20 254 80 60 re 110 254 80 60 re 200 254 80 60 re S BT /F 10 Tf 12 TL 24 300 Td (All the "
        "Clocks) Tj T* (Struck Thirteen) Tj T* (Times in April) Tj T* (Everywhere.) Tj 1 0 0 1 114 "
