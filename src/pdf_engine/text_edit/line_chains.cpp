@@ -1139,7 +1139,7 @@ bool ParagraphFinder::has_one_line_twice(const Paragraph& paragraph) const {
 
 /// Each line is a sentence, or several. None is if all but the last were filled to one edge.
 bool ParagraphFinder::are_sentences(const Paragraph& paragraph) const {
-  constexpr std::u32string_view stops = U".!?";
+  constexpr std::u32string_view stops = U".!?。！？।";
   constexpr double exact = 0.01;
   const Line& first = lines_[paragraph.lines[0]];
   if (std::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1, [&](size_t i) {
@@ -1150,7 +1150,8 @@ bool ParagraphFinder::are_sentences(const Paragraph& paragraph) const {
   for (size_t i = 1; i < paragraph.lines.size(); ++i)
     if (const auto next = static_cast<UChar32>(lines_[paragraph.lines[i]].text.front());
         stops.find(lines_[paragraph.lines[i - 1]].text.back()) == stops.npos ||
-        (!u_isUUppercase(next) && !u_isdigit(next)))
+        (!u_isUUppercase(next) && !u_isdigit(next) &&
+         !has_no_case(lines_[paragraph.lines[i]].text[0])))
       return false;
   return paragraph.lines.size() > 2;
 }

@@ -557,10 +557,11 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
         (begins_sentence || (!begins_column(line, word.left) &&
                              (flows || is_in_sentence || !ends_with_others(i, line.right)))))
       word.tab = false;
-    // "def f(a, b, c):"
+    // "def f(a, b, c):" or "1134 Budapest", unless other rows have their words there.
     constexpr double one_blank = 0.8;
     if (is_even && word.gap < one_blank * line.size && !is_item && !is_cell && !word.leader &&
-        !last.leader && !is_number(word) && !is_number(last))
+        !last.leader && !is_number(word) &&
+        (!is_number(last) || !has_numbered_rows(line, word.left)))
       word.tab = false;
     if (!word.tab) continue;
     const double right = last.left + last.width;
@@ -684,6 +685,19 @@ bool RowBuilder::begins_column(const Line& line, double left) const {
     found |= std::abs(start - left) < 0.1 * line.size;
   });
   return found;
+}
+
+/// "12 name" above "13 other".
+bool RowBuilder::has_numbered_rows(const Line& line, double left) const {
+  constexpr double farthest = 3, exact = 0.1;
+  return std::ranges::any_of(lines_, [&](const Line& other) {
+    const size_t blank = other.text.find(U' ');
+    return &other != &line && (other.along - line.along).length() < 0.01 &&
+           std::abs(other.base - line.base) < farthest * line.size && blank != other.text.npos &&
+           std::ranges::all_of(other.text.substr(0, blank),
+                               [](char32_t c) { return c >= U'0' && c <= U'9'; }) &&
+           std::abs(left_of(page_, other, other.sources[blank + 1]) - left) < exact * line.size;
+  });
 }
 
 /// More texts above and below end at the same place than begin there.

@@ -55,6 +55,7 @@ class RowBuilder {
   void find_cells(std::vector<Word>& words, const Line& line) const;
   bool meets_others(const Line& line, double left, double right) const;
   bool begins_column(const Line& line, double left) const;
+  bool has_numbered_rows(const Line& line, double left) const;
   bool begins_below(const Line& line, double left) const;
   bool has_underscore(const Line& line, double from, double to) const;
   bool is_exponent(const Line& line, size_t before, size_t glyph, double gap) const;

@@ -49,6 +49,11 @@ TEST_F(EditPage, ItemsWithTheirNumbersAtTheRightGrowBehindThem) {
       "BT /F 10 Tf 44.44 300 Td (I. lamp) Tj -2.78 -12 Td (II. lamp) Tj -2.78 -12 Td (III. lamp) "
       "Tj ET");
   EXPECT_EQ(places("II. lamp", "II. gardens"), "42 II. 53 gardens");
+  // A typewriter's blank behind a number is no tab.
+  open("BT /M 10 Tf 12 TL 20 300 Td (1134 London) Tj T* (England) Tj ET");
+  EXPECT_EQ(places("1134 London", "London"), "20 London");
+  open("BT /M 10 Tf 12 TL 20 300 Td (1134 clocks) Tj T* (1135 lamps) Tj ET");
+  EXPECT_EQ(places("1134 clocks", "11 clocks"), "20 11 50 clocks");
 }
 
 TEST_F(EditPage, CellsOfSeveralLinesStayOutOfTheNextColumn) {

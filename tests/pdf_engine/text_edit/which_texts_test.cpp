@@ -231,6 +231,15 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(us) Tj -144.51 -12 Td (nobody river letters thirteen garden) Tj 0 -12 Td (and more.) Tj "
        "ET",
        "he all thirteen us nobody river letters thirteen garden and more."},
+      {"sentences below each other, in letters without case",
+       "BT /C 10 Tf 15 TL 20 300 Td "
+       "<C704C6D0D68CB2940020B0B4B144B3C40020C608C0B0ACFC0020C0ACC5C50020ACC4D68DC7440020C2B9C778D5"
+       "88B2E4002E> Tj T* "
+       "<AD82C7400020B0A0C528C5D0B3C40020AC1CB9C9C2DDC5D0B2940020C0ACB78CC7740020B9CEC7740020C654B2"
+       "E4002E> Tj T* "
+       "<C790C138D55C0020B0B4C6A9C7400020C0ACBB34C2E4B85C0020BB38C758D5740020C8FCC2EDC2DCC624002E> "
+       "Tj T* <AC10C0ACD569B2C8B2E4> Tj ET",
+       "위원회는 내년도 예산과 사업 계획을 승인했다."},
       {"boxes side by side, whose lines all begin in upper case",
        "20 254 80 60 re 110 254 80 60 re 200 254 80 60 re S BT /F 10 Tf 12 TL 24 300 Td (All the "
        "Clocks) Tj T* (Struck Thirteen) Tj T* (Times in April) Tj T* (Everywhere.) Tj 1 0 0 1 114 "
