@@ -596,35 +596,49 @@ class Finder {
   }
 
   /// What stands raised or lowered behind a word fills the gap to the next one. It may have several
-  /// pieces, as "t − 1" does.
+  /// pieces, as "t − 1" does, or begin with a root or a sum, whose limits may be larger.
   void include_figures(const Direction& direction, Piece& piece) const {
-    constexpr int most = 4;
+    constexpr int most = 5;
     const double letters = piece.right;
+    double size = piece.size;
     for (int i = 0; i < most; ++i) {
-      const double end = end_of_figures(direction, piece, letters);
-      if (end <= piece.right) break;
-      piece.right = end;
+      const Piece* figure = next_figure(direction, piece, letters, size);
+      if (!figure) break;
+      piece.right = figure->right;
+      size = std::max(size, figure->size);
     }
   }
-  double end_of_figures(const Direction& direction, const Piece& piece, double letters) const {
+  const Piece* next_figure(const Direction& direction, const Piece& piece, double letters,
+                           double size) const {
     constexpr double small = 0.85, highest = 0.8, least = 0.15, close = 0.2;
-    double end = piece.right;
+    constexpr double highest_sign = 1, before_sign = 0.45;
     const auto left_of = [&](size_t i) { return direction.pieces[i].left; };
-    const double reach = close * piece.size;
-    const auto first = std::ranges::lower_bound(by_left_, piece.right - reach, {}, left_of);
+    const double farthest = before_sign * piece.size;
+    const auto first = std::ranges::lower_bound(by_left_, piece.right - farthest, {}, left_of);
     const std::span<const size_t> behind(
-        first, std::ranges::upper_bound(first, by_left_.end(), piece.right + reach, {}, left_of));
+        first,
+        std::ranges::upper_bound(first, by_left_.end(), piece.right + farthest, {}, left_of));
     // A page may be one endless row, or a single column.
-    const auto around = near(direction, piece.base, highest * piece.size);
+    const auto around = near(direction, piece.base, highest_sign * piece.size);
+    const Piece* last = nullptr;
     for (const size_t i : behind.size() < around.size() ? behind : around) {
       const Piece& figure = direction.pieces[i];
-      const double raised = std::abs(figure.base - piece.base);
-      if (figure.size < small * piece.size && figure.hidden == piece.hidden &&
-          raised > least * piece.size && raised <= highest * piece.size &&
-          std::abs(figure.left - piece.right) < reach && figure.left > letters - reach)
-        end = std::max(end, figure.right);
+      const double lift = (figure.base - piece.base) / piece.size;
+      const double gap = std::abs(figure.left - piece.right) / piece.size;
+      if (figure.hidden != piece.hidden || gap >= before_sign || std::abs(lift) <= least ||
+          figure.left <= letters - close * piece.size || figure.right <= piece.right)
+        continue;
+      const bool is_figure = figure.size < small * size && gap < close && std::abs(lift) <= highest;
+      if ((is_figure || (lift > 0 && lift <= highest_sign && is_large_sign(figure))) &&
+          (!last || figure.right > last->right))
+        last = &figure;
     }
-    return end;
+    return last;
+  }
+  bool is_large_sign(const Piece& piece) const {
+    const size_t glyph = piece.glyphs.front();
+    return piece.glyphs.size() == 1 &&
+           (page_.glyphs[glyph].text == U"\u221a" || hangs_down(page_, glyph));
   }
 
   static constexpr double widest_gap = 4;  // in a line, of the size
@@ -1479,6 +1493,13 @@ class Finder {
         line, [&](size_t glyph) { return !is_sign({glyph}) && looks_like(glyph, figure.front()); });
   }
 
+  double size_before(const Direction& direction, const std::vector<size_t>& glyphs,
+                     double left) const {
+    const auto next = std::ranges::find_if(
+        glyphs, [&](size_t glyph) { return direction.x(page_.glyphs[glyph].origin) >= left; });
+    return next == glyphs.begin() ? 0 : page_.shown[page_.glyphs[*std::prev(next)].shown].size;
+  }
+
   bool attach(const Direction& direction, size_t start, size_t of, std::vector<size_t>& figure,
               bool in_text) {
     auto& lines = result_.lines;
@@ -1494,10 +1515,12 @@ class Finder {
       if (k == of || lines[k].glyphs.empty() || lines[k].hidden != lines[of].hidden) continue;
       const Extent host = extent_of(direction, lines[k].glyphs);
       const double lift = base - host.base;
+      // Formulas may have larger letters than the words beside them.
+      const double beside = size_before(direction, lines[k].glyphs, left);
       constexpr double usual = 0.35, of_figures = 0.42, of_signs = 0.65;
       const double lowest = sign && !hangs_down(page_, figure.front()) ? of_signs : of_figures;
       // Letters of the same size belong to the line only where they fit in, as in "TeX".
-      const bool is_large = size > 0.85 * host.size && !sign;
+      const bool is_large = size > 0.85 * std::max(host.size, beside) && !sign;
       if ((is_large && std::abs(lift) > 0.4 * host.size) || size < 0.4 * host.size ||
           lift > (sign ? 1 : 0.8) * host.size || lift < -lowest * host.size || left < host.left ||
           left > host.right + (is_note ? 0.45 : 0.3) * host.size)
@@ -1530,15 +1553,18 @@ class Finder {
       // Figures may stand above each other.
       auto after = next;
       while (after != glyphs.end() &&
-             page_.shown[page_.glyphs[*after].shown].size < 0.85 * host.size &&
+             page_.shown[page_.glyphs[*after].shown].size < 0.85 * std::max(host.size, beside) &&
              std::abs(direction.y(page_.glyphs[*after].origin) - base) > 0.3 * host.size)
         ++after;
       // Many a "©" is a letter inside of a circle.
       constexpr std::u32string_view circles = U"\u25cb\u25ef";
       const bool is_circled = before.text.size() == 1 && circles.contains(before.text[0]) &&
                               left > direction.x(before.origin) && right < end;
-      if (is_circled) {
-        glyphs.insert(next, figure.begin(), figure.end());
+      // "3" in the corner of a root.
+      const bool is_of_root = before.text == U"\u221a" && !is_large && !sign && lift > 0 &&
+                              left >= direction.x(before.origin) && right < end;
+      if (is_circled || is_of_root) {
+        glyphs.insert(is_of_root ? std::prev(next) : next, figure.begin(), figure.end());
         return true;
       }
       if (std::abs(left - end) > (is_large ? 0.25 : 0.45) * host.size ||

@@ -551,10 +551,10 @@ const pdf::Rect& LetterCase::reach(const ShownFont& font) {
   auto [entry, is_new] = reaches_.try_emplace(&font);
   if (!is_new || !font.is_embedded() || font.kind() == ShownFont::Kind::Type3) return entry->second;
   constexpr size_t enough = 300;
+  // Nobody says what large signs are, and several letters may say the same.
   std::map<char32_t, uint32_t> codes;
   for (const uint32_t code : codes_[&font])
-    if (const auto text = font.text(code); text.size() == 1 && codes.size() < enough)
-      codes.emplace(text[0], code);
+    if (codes.size() < enough) codes.emplace(code, code);
   pdf::Rect& reach = entry->second;
   for (const auto& [character, shape] : shapes_of(font, codes))
     for (const LetterShape::Step& step : shape.steps)

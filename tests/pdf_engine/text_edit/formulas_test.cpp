@@ -47,6 +47,30 @@ TEST_F(EditPage, ManyIndexesDoNotMakeTheLineSmall) {
   EXPECT_FLOAT_EQ(texts->texts().at(0).size, 10);
 }
 
+TEST_F(EditPage, LinesGoOnBehindRootsAndSums) {
+  const std::string helvetica =
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>";
+  const std::string signs =
+      "<< /Type /Font /Subtype /Type1 /BaseFont /CMSY10 /FirstChar 80 /Widths [833 1056] /Encoding "
+      "<< /Differences [80 /radical /summation] >> >>";
+  const struct {
+    std::string_view content, text;
+  } cases[] = {
+      // The third root.
+      {"BT /F 10 Tf 20 300 Td (and c =) Tj /F 5 Tf 39 3.8 Td (3) Tj /S 10 Tf -2 3.4 Td (P) Tj /F "
+       "10 Tf 8.3 -7.2 Td (x with) Tj ET",
+       "and c = 3√x with"},
+      // The limits are larger than figures of the words would be.
+      {"BT /F 10 Tf 20 300 Td (and c =) Tj /S 12 Tf 36 7.5 Td (P) Tj /F 8.6 Tf 10 -10 Td (k=1) Tj "
+       "/F 12 Tf 16 2.5 Td (x with) Tj ET",
+       "and c = √k=1 x with"},
+  };
+  for (const auto& it : cases) {
+    open_with("/F 5 0 R /S 6 0 R", it.content, {helvetica, signs});
+    EXPECT_EQ(texts->texts().at(0).text, it.text);
+  }
+}
+
 TEST_F(EditPage, LettersInFormulasTakeThePlaceOfOthers) {
   // The large bracket is another text, and stays.
   open("BT /F 10 Tf 20 300 Td (W = E log) Tj /X 10 Tf 29 9 Td (Q) Tj ET");
