@@ -269,6 +269,7 @@ class ParagraphFinder {
   bool heads_entries(const Line& line) const;
   bool stands_off_head(const Line& line, double highest) const;
   bool is_nearly_in_middle(const Line& line) const;
+  bool is_middle_of_entries(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
   bool is_middle_of_bars(const Line& line) const;
   bool is_below_disc(const Line& line) const;

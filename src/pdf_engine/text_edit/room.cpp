@@ -1452,7 +1452,8 @@ bool Room::ends_column(double base, double left, double right) const {
 }
 
 bool Room::shares_middle(double base, double left, double right) const {
-  constexpr double around = 8, exact = 0.03, clearly = 0.1;
+  // The mark of a note may hang out of its line.
+  constexpr double around = 8, exact = 0.2, clearly = 0.4;
   constexpr long several = 2;
   return std::ranges::count_if(lines_, [&](const Line& line) {
            const double distance = std::abs(line.base - base) / size_;

@@ -564,7 +564,8 @@ Alignment ParagraphFinder::SingleLine::alignment_without_others() const {
     return Alignment::Right;
   if (is_number_ && (finder_.is_sheet_ || finder_.stands_off_head(line_, equals_.second)))
     return Alignment::Right;
-  if (says_nothing && finder_.is_nearly_in_middle(line_)) return Alignment::Center;
+  if (says_nothing && (finder_.is_nearly_in_middle(line_) || finder_.is_middle_of_entries(line_)))
+    return Alignment::Center;
   return finder_.alignment_at_rule(line_);
 }
 

@@ -380,17 +380,19 @@ bool ParagraphFinder::begins_at_edge_of_print(const Line& line) const {
 /// "5  Menu        34", above "5.1  File . . . . . 35"
 bool ParagraphFinder::heads_entries(const Line& line) const {
   constexpr double farthest = 2.2, exact = 0.1;
+  const auto has_dots = [](const Line& it) {
+    return it.text.contains(U"....") || it.text.contains(U". . . .");
+  };
+  // An entry of the next column is no number.
   const auto stands_behind = [&](size_t i) {
     const Line& other = lines_[i];
-    return is_figure(other) && same_frame(line, other) && other.left > line.right &&
-           std::abs(other.base - line.base) < exact * line.size;
+    return is_figure(other) && !has_dots(other) && same_frame(line, other) &&
+           other.left > line.right && std::abs(other.base - line.base) < exact * line.size;
   };
   const auto is_entry = [&](size_t i) {
     const Line& other = lines_[i];
     return other.base < line.base - 0.5 * line.size && same_frame(line, other) &&
-           other.left > line.left - exact * line.size &&
-           (other.text.find(U"....") != other.text.npos ||
-            other.text.find(U". . . .") != other.text.npos);
+           other.left > line.left - exact * line.size && has_dots(other);
   };
   return !is_figure(line) &&
          std::ranges::any_of(near(line.base, line.base, exact * line.size), stands_behind) &&
@@ -437,6 +439,27 @@ bool ParagraphFinder::is_nearly_in_middle(const Line& line) const {
                   (std::abs(other.left - line.left) < exact * line.size ||
                    std::abs(other.base - line.base) < 0.5 * line.size);
          });
+}
+
+/// The first letter above the entries of an index: in their middle, whatever stands in other
+/// columns.
+bool ParagraphFinder::is_middle_of_entries(const Line& line) const {
+  constexpr double below = 8, exact = 0.02;
+  constexpr size_t several = 3;
+  const double centre = (line.left + line.right) / 2;
+  double left = centre, right = centre;
+  size_t entries = 0;
+  // The widest ones first: short ones may end before the letter.
+  for (const bool is_wide : {true, false})
+    for (const size_t i : near(line.base - below * line.size, line.base - line.size, 0)) {
+      const Line& other = lines_[i];
+      if (!same_frame(line, other) || other.right < left || other.left > right ||
+          (other.left < centre && other.right > centre) != is_wide)
+        continue;
+      left = std::min(left, other.left), right = std::max(right, other.right), ++entries;
+    }
+  return entries >= several && line.left - left > line.size &&
+         std::abs(left + right - 2 * centre) < 2 * exact * line.size;
 }
 
 /// What a picture right above or below the line is called.
@@ -612,10 +635,13 @@ bool ParagraphFinder::is_item(const Line& line) const {
             const Line& other = lines_[i];
             return &other != &line && same_frame(line, other) &&
                    // Those of an inner list begin further in. But "75.00 kg" is none, nor are the
-                   // chapters before and behind this one, at both ends of a row.
+                   // chapters before and behind this one, at both ends of a row, nor lines that end
+                   // at one place and have icons in front.
                    ((has_marker(other) &&
                      (std::abs(other.left - line.left) < 0.05 * line.size ||
                       ((is_letter(line.text[0]) || !is_figure(line)) &&
+                       (u_isalnum(static_cast<UChar32>(line.text[0])) ||
+                        std::abs(other.right - line.right) > 0.02 * line.size) &&
                        std::abs(other.base - line.base) > beside * line.size &&
                        std::abs(other.base - line.base) < directly * line.size))) ||
                     (other.base < line.base && hangs_behind_marker(line, other)));

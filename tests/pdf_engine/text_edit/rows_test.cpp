@@ -1576,6 +1576,18 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "BT /F 10 Tf 20 380 Td (Old) Tj 94.44 0 Td (garden) Tj 110 0 Td (Old) Tj -204.44 -60 Td (It "
        "was a bright cold day) Tj 101.66 -80 Td (one) Tj ET",
        "garden", Alignment::Center},
+      {"the first letter above the entries of an index, beside another column",
+       "BT /F 10 Tf 59.46 300 Td (B) Tj 90.54 0 Td (garden . . . . . . 1) Tj -130 -12 Td (house . "
+       ". "
+       ". . . . . . . 1) Tj 130 0 Td (garden . . . . . . 1) Tj -130 -12 Td (house . . . . . . . . "
+       ". "
+       "1) Tj 0 -12 Td (house) Tj ET",
+       "B", Alignment::Center},
+      {"the last of several lines that end at one place, some with an icon",
+       "BT /F 10 Tf 170.52 300 Td (Old garden) Tj /M 10 Tf 7.48 -18 Td (* 41 44) Tj /F 10 Tf "
+       "-31.95 "
+       "-13 Td (* and the garden) Tj ET",
+       "* and the garden", Alignment::Right},
       {"the number of a page behind a title that is not in the middle",
        "BT /F 10 Tf 120 380 Td (Old garden) Tj 130 0 Td (4) Tj -180 -60 Td (It was a bright cold "
        "day) Tj ET",
