@@ -1374,10 +1374,12 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
   for (Row& row : rows_)
     if (row.edited) {
       part_from_leaders(row);
-      // Another text in place of "2.   Title" has no hole behind its first word.
+      // Another text in place of "2.   Title" or "3   Title" has no hole behind its first word.
       if (row.words.size() > 1 && row.words[0].is_new && row.words[1].is_new &&
-          row.behind_marker > 0 && row.words[1].gap == row.behind_marker &&
-          !is_behind_marker(row, 1) && !is_section(row.words[0].text))
+          ((row.behind_marker > 0 && row.words[1].gap == row.behind_marker) ||
+           (row.words[1].tab && row.index != nothing && !old_words_[row.index].empty() &&
+            is_number(old_words_[row.index][0]))) &&
+          !is_behind_marker(row, 1) && !is_section(row.words[0].text) && !is_number(row.words[0]))
         row.words[1].gap = letters_.blank(shown_, style_), row.words[1].tab = false;
     }
   return std::move(rows_);

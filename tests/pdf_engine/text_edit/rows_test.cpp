@@ -630,6 +630,9 @@ TEST_F(EditPage, AnotherTextForAListItemHasNoHole) {
   open("BT /F 10 Tf 20 300 Td (4.2) Tj 22 0 Td (Two) Tj ET");
   EXPECT_EQ(places("4.2 Two", "House & Co."), "20 House 52 & 61 Co.");
   EXPECT_EQ(places("4.2 Two", "4.3 Three"), "20 4.3 42 Three");
+  open("BT /F 10 Tf 20 300 Td (3) Tj 16 0 Td (Two gardens) Tj ET");
+  EXPECT_EQ(places("3 Two gardens", "House of trees"), "20 House 52 of 63 trees");
+  EXPECT_EQ(places("3 Two gardens", "4 Three trees"), "20 4 36 Three 65 trees");
 }
 
 TEST_F(EditPage, DotsReachToAShorterNumber) {
