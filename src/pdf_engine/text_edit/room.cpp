@@ -1467,7 +1467,7 @@ bool Room::shares_middle(double base, double left, double right) const {
 /// How many rows stand below each other on either side without a gap; none if all begin where the
 /// text itself does.
 size_t Room::rows_around(std::vector<End> ends) const {
-  constexpr double next_row = 2.2, own_row = 0.5;
+  constexpr double next_row = 2.5, own_row = 0.5;
   std::ranges::sort(ends, {}, [](const End& end) { return std::abs(end.distance); });
   double highest = 0, lowest = 0;
   size_t rows = 0;

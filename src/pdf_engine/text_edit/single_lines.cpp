@@ -622,6 +622,20 @@ bool ParagraphFinder::is_item(const Line& line) const {
   constexpr double around = 5, directly = 1.6, beside = 0.5;
   constexpr std::u32string_view bullets = U"•◦▪●○■□➢✓";
   if (has_number_at_right(line)) return true;
+  // "[7] Who wrote it" above "[8] Who wrote the next one".
+  constexpr double next_entry = 8, exact = 0.05;
+  const auto has_label = [](const Line& it) {
+    constexpr size_t longest = 8;
+    const size_t end = it.text.find(U"] ");
+    return it.text[0] == U'[' && end < longest;
+  };
+  if (has_label(line) &&
+      std::ranges::any_of(near(line.base, line.base, next_entry * line.size), [&](size_t i) {
+        const Line& other = lines_[i];
+        return &other != &line && same_frame(line, other) && has_label(other) &&
+               std::abs(other.left - line.left) < exact * line.size;
+      }))
+    return true;
   // The bullet of inner lists is an "o" of another font.
   constexpr double closest = 2;
   constexpr size_t shortest = 3;

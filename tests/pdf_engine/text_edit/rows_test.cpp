@@ -1591,6 +1591,11 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "-31.95 "
        "-13 Td (* and the garden) Tj ET",
        "* and the garden", Alignment::Right},
+      {"an entry of a bibliography, in the middle of the dates above and below",
+       "BT /F 10 Tf 20 340 Td ([6] Petra Able:) Tj 0 -38 Td ([7] Petra Able:) Tj 13.33 14 Td "
+       "(2001-01) "
+       "Tj 0 -28 Td (2002-02) Tj ET",
+       "[7] Petra Able:", Alignment::Left},
       {"the number of a page behind a title that is not in the middle",
        "BT /F 10 Tf 120 380 Td (Old garden) Tj 130 0 Td (4) Tj -180 -60 Td (It was a bright cold "
        "day) Tj ET",
