@@ -70,6 +70,21 @@ TEST(Tables, ShadeEveryOtherRow) {
                           ElementsAre("Jam", "5,5", "11")));
 }
 
+TEST(Tables, KeepBlanksIntoWhichWideLettersReach) {
+  PageContent page;
+  rule(page, {50, 150, 250}, {100, 120, 140});
+  TextLine line = with_blanks(line_at(60, 105, "past 3 GHz"));
+  for (size_t i = 0; i + 2 < line.letters.size(); ++i)
+    if (line.letters[i + 1].code == ' ')
+      line.letters[i].width =
+          line.letters[i + 2].x - line.letters[i].x - 0.05f * line.letters[i].size;
+  page.lines = {line, line_at(160, 105, "5"), line_at(60, 125, "Gain"), line_at(160, 125, "12")};
+  const PageTables found = find_tables(page);
+  ASSERT_EQ(found.tables.size(), 1u);
+  EXPECT_THAT(found.tables[0].rows,
+              ElementsAre(ElementsAre("past 3 GHz", "5"), ElementsAre("Gain", "12")));
+}
+
 TEST(Tables, ALineBesideTextsDividesNone) {
   PageContent page;
   rule(page, {50, 150, 250, 350}, {100, 150});
