@@ -19,6 +19,10 @@ bool is_mark(char32_t code) {
   return code >= 0x300 && u_charType(static_cast<UChar32>(code)) == U_NON_SPACING_MARK;
 }
 
+bool joins_next(char32_t code) {
+  return u_getIntPropertyValue(static_cast<UChar32>(code), UCHAR_JOINING_TYPE) == U_JT_DUAL_JOINING;
+}
+
 /// Letters that change places together: with its accents, or what one glyph stands for.
 struct Cluster {
   std::vector<PlacedLetter> letters;
@@ -155,7 +159,10 @@ std::vector<PlacedLetter> as_read(const std::vector<PlacedLetter>& line) {
   for (size_t i = 0; i < clusters.size(); ++i) {
     const float left = clusters[i].left, size = clusters[i].letters.front().size;
     const float end = clusters[i].right;
-    if (left - right > 0.12f * size) {
+    // Most Arabic letters join the next one of their word: less room tells that it has ended.
+    const bool has_ended =
+        i > 0 && joins_next(clusters[i].code()) && is_read_leftwards(clusters[i - 1].code());
+    if (left - right > (has_ended ? 0.08f : 0.12f) * size) {
       const PlacedLetter blank{.code = ' ', .x = right, .width = left - right, .size = size};
       clusters.insert(clusters.begin() + static_cast<ptrdiff_t>(i++), Cluster(blank));
     }

@@ -28,6 +28,18 @@ TEST(ReadingDirection, TurnsOnlyWhatRunsLeftwards) {
     EXPECT_EQ(TextLine{as_read(shown(page))}.text(), text);
 }
 
+TEST(ReadingDirection, ArabicWordsStandCloserThanOthers) {
+  // The letter on the right is read first.
+  for (const auto& [first, next, read] : std::vector<std::tuple<char32_t, char32_t, std::string>>{
+           {U'\u0646', U'\u0622', "\u0646 \u0622"},  // it would have joined the next one
+           {U'\u0631', U'\u0622', "\u0631\u0622"},   // it never does
+           {U'\u05d0', U'\u05d1', "\u05d0\u05d1"}}) {
+    std::vector<Letter> letters = shown(std::u32string{next, first});
+    letters[1].x += 1;
+    EXPECT_EQ(TextLine{as_read(letters)}.text(), read);
+  }
+}
+
 TEST(ReadingDirection, ReadsColumnsFromTheRight) {
   std::vector<TextLine> lines;
   for (const float x : {100.f, 120.f})
