@@ -367,7 +367,10 @@ class LineTurner {
       has_mark |= !is_blank(i);
       is_torn |= ends_line(letters_[i]);
     }
-    if (i == next && !is_torn) {
+    // PDFium takes narrow ones for room between letters.
+    const bool is_unseen = has_gap && next == last + 1 && joins_next(letters_[last].code) &&
+                           is_read_leftwards(letters_[next].code);
+    if (i == next && !is_torn && !is_unseen) {
       // PDFium also sees one where only the mark ends before the next letter.
       for (i = last + 1; i < next; ++i)
         if (is_blank(i) &&

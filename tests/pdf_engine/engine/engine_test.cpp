@@ -626,7 +626,7 @@ TEST(Engine, ReadsVowelSignsOnTheirLetters) {
   std::string pdf = with_third_page(
       "BT /F 10 Tf 60 303 Td (S) Tj 0 -3 Td (B) Tj 6 4 Td (S) Tj 0 -4 Td (A) Tj 6 0 Td (B) Tj 10 0 "
       "Td /Span << /ActualText <feff0628064e> >> BDC 1 3 Td (S) Tj -1 -3 Td (A) Tj EMC 6 0 Td (B) "
-      "Tj ET");
+      "Tj 0 -20 Td (A) Tj 7.5 0 Td (B) Tj ET");
   const std::string_view old = "/BaseFont /Helvetica >>";
   pdf.replace(
       pdf.find(old), old.size(),
@@ -638,7 +638,8 @@ TEST(Engine, ReadsVowelSignsOnTheirLetters) {
   pdf.replace(pdf.find("\n4 0 obj"), 0, "\n30 0 obj\n" + pdf::stream_object("", map) + "\nendobj");
   const auto document = need(test_engine().open_bytes(pdf).wait());
   EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
-              ::testing::StartsWith("كبَ كبَكَ"));
+              ::testing::MatchesRegex("كبَ كبَكَ\\s+ك ب\\s*"))
+      << "the last two letters would join if they were a word";
   for (const char* word : {"كبَ", "كبَكَ"}) {
     const auto hits = need(test_engine().find_text(document.document, {.text = word}).wait());
     ASSERT_FALSE(hits.empty()) << word;
