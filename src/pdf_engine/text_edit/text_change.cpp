@@ -1577,6 +1577,12 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   if (edit.style.scale != 1) setting.leading *= edit.style.scale, setting.size *= edit.style.scale;
   if (setting.lines > 1 && paragraph.alignment == Alignment::Left && setting.anew)
     setting.right = right_of_longest(model, paragraph);
+  // The middle of its lines is not always that of the column which was found around them.
+  if (setting.anew && !edit.alignment && setting.alignment == Alignment::Center) {
+    setting.right = first.right;
+    for (const size_t line : paragraph.lines)
+      setting.right = std::max(setting.right, model.lines()[line].right);
+  }
   if (edit.width) setting.right = setting.left + *edit.width;
   if (setting.anew) {
     for (Row& row : *rows) row.edited = true;

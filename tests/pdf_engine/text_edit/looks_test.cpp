@@ -188,6 +188,24 @@ TEST_F(EditPage, LettersThatNoFontWritesOneByOneGrowAsTheyStand) {
   EXPECT_EQ(texts->texts().at(0).text, text);
 }
 
+TEST_F(EditPage, CentredLinesInAnotherLookKeepTheirMiddle) {
+  // That of a greeting and a name is not the middle of the letter above them.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the clocks were) Tj T* "
+      "(striking thirteen. Nobody had seen it coming, or wanted) Tj T* (to say so.) Tj "
+      "1 0 0 1 22 260 Tm (In the hope of an answer) Tj 1 0 0 1 65.09 230 Tm (Peter) Tj ET");
+  const auto& all = texts->texts();
+  const auto text = std::ranges::find(all, "In the hope of an answer", &EditablePage::Text::text);
+  ASSERT_NE(text, all.end());
+  ASSERT_EQ(text->alignment, Alignment::Center);
+  const float middle = text->box.x + text->box.width / 2;
+  for (TextWish wish : {TextWish{.size = 8}, TextWish{.bold = true}}) {
+    wish.text = static_cast<size_t>(text - all.begin()), wish.new_text = text->text;
+    const auto letters = need(texts->set(wish)).rows.at(0).letters;
+    EXPECT_NEAR((letters.front().x + letters.back().right) / 2, middle, 0.5);
+  }
+}
+
 TEST_F(EditPage, LinesInAnotherLookBreakWhereTheyDid) {
   // Larger ones at the right have room at their left.
   open(
