@@ -700,7 +700,12 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
     for (const Word& word : row.words)
       for (const Letter& letter : word.letters) {
         const size_t on_page = place_on_page(letter);
-        if (!attached.letters.contains(on_page) || page.glyphs[on_page].is_blank()) {
+        // What is typed among the dots behind an entry is no part of its link.
+        const bool is_apart = attached.kind == Attached::Kind::Link && left < right &&
+                              next < INFINITY && letter.fresh && !letter.is_same &&
+                              letter.in_place_of == nothing;
+        if (!attached.letters.contains(on_page) || page.glyphs[on_page].is_blank() || is_apart) {
+          if (letter.fresh && is_blank(letter.fresh->character)) continue;
           const double at = word.left + letter.x;
           if (left > right) end_before = std::max(end_before, at + letter.width);
           next = std::min(next, at);

@@ -161,6 +161,25 @@ TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
       << "the number of a footnote";
 }
 
+TEST_F(Replace, WordsAmongTheDotsOfAnEntryAreNoPartOfItsLink) {
+  document =
+      need(engine
+               .open_bytes(page("BT /F 10 Tf 20 300 Td (The clocks . . . . . . . . . . 12) Tj ET",
+                                {"null",
+                                 "<< /Type /Annot /Subtype /Link /Rect [19 298 68 308] /A << /S "
+                                 "/URI /URI (a) >> >>"},
+                                "/Annots [8 0 R]"))
+               .wait());
+  need(engine
+           .apply_edit(document.document,
+                       ChangeText{document.pages->front().key,
+                                  "The clocks . . . . . . . . . . 12",
+                                  {.new_text = "The clocks . . . . here . . . . . . 12"}})
+           .wait());
+  const auto links = need(engine.page_links(document.document, uint32_t{0}).wait());
+  EXPECT_NEAR(links.at(0).box.width, 49, 1);
+}
+
 TEST_F(Replace, ATextThatIsMovedTakesOnlyItsPartOfALinkAlong) {
   document =
       need(engine
