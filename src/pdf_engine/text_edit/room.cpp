@@ -1393,6 +1393,26 @@ bool Room::has_words(double left, double right, double base) const {
   return false;
 }
 
+/// "A title   64": the number of a page, which stands in no column.
+bool Room::has_page_behind(double base, double right) const {
+  constexpr double farthest = 3, exact = 0.1, around = 15;
+  constexpr size_t longest = 4;
+  const auto is_near = [&](double a, double b) { return std::abs(a - b) < exact * size_; };
+  const auto runs_alike = [&](const Line& line) {
+    return !line.hidden && dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99;
+  };
+  return std::ranges::any_of(lines_, [&](const Line& number) {
+    return runs_alike(number) && is_near(number.base, base) && number.left > right &&
+           number.left < right + farthest * size_ && number.text.size() <= longest &&
+           number.text.find_first_not_of(U"0123456789") == number.text.npos &&
+           std::ranges::none_of(lines_, [&](const Line& other) {
+             return &other != &number && runs_alike(other) &&
+                    std::abs(other.base - base) < around * size_ &&
+                    (is_near(other.left, number.left) || is_near(other.right, number.right));
+           });
+  });
+}
+
 bool Room::is_followed(double base, double right) const {
   // Typewriters make wider ones, and two of them behind a number.
   constexpr double word_gap = 0.8, next_cell = 12;
@@ -1405,7 +1425,7 @@ bool Room::is_followed(double base, double right) const {
   };
   // Signs and keys may be pictures among the words.
   constexpr double widest = 6;
-  return is_text_behind(right) ||
+  return is_text_behind(right) || has_page_behind(base, right) ||
          std::ranges::any_of(page_.pictures, [&](const ShownPicture& picture) {
            const pdf::Rect box = content::bounds(turn_, picture.box());
            return box.bottom < base + 0.5 * size_ && box.top > base &&

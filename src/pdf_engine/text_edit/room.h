@@ -115,6 +115,7 @@ class Room {
 
  private:
   std::pair<double, double> sides_around(double left) const;
+  bool has_page_behind(double base, double right) const;
   struct Box {
     pdf::Rect box;
     double distance;                  // that text keeps from it

@@ -276,6 +276,10 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "BT /F 10 Tf 20 300 Td (General:) Tj 53 0 Td (Added) Tj 35.8 0 Td (house) Tj 67 0 Td "
        "(General: all) Tj -140.8 -12 Td (notice) Tj 32 0 Td (and) Tj 30.64 0 Td (changed) Tj ET",
        "Added house", "Added house one"},
+      {"the number of its page behind a title, which would part two of its lines",
+       "BT /F 10 Tf 20 380 Td (All of the gardens) Tj 0 -80 Td (All of the rivers and trees) Tj /D "
+       "10 Tf 140 0 Td (12) Tj /F 10 Tf -140 -90 Td (All of the houses) Tj ET",
+       "All of the rivers and trees", "All of the other rivers and their old trees"},
       {"an icon between two texts, which would stand behind a hole",
        "q 8 0 0 8 65.3 299 cm /Im Do Q BT /F 10 Tf 20 300 Td (all of one) Tj 58.1 0 Td (to begin) "
        "Tj ET",
