@@ -1522,6 +1522,7 @@ class Finder {
       // Letters of the same size belong to the line only where they fit in, as in "TeX".
       const bool is_large = size > 0.85 * std::max(host.size, beside) && !sign;
       if ((is_large && std::abs(lift) > 0.4 * host.size) || size < 0.4 * host.size ||
+          (!sign && std::max(host.size, beside) < 0.85 * size) ||
           lift > (sign ? 1 : 0.8) * host.size || lift < -lowest * host.size || left < host.left ||
           left > host.right + (is_note ? 0.45 : 0.3) * host.size)
         continue;
@@ -1709,7 +1710,10 @@ class Finder {
         line.text += ' ';
         line.sources.push_back(nothing);
       }
-      before = glyph;
+      // An exponent may be shorter than the index below it.
+      const bool is_above = before != nothing && !page_.glyphs[glyph].is_blank() &&
+                            right_of(page_, line, glyph) < right_of(page_, line, before);
+      if (!is_above) before = glyph;
       const std::u32string& text = page_.glyphs[glyph].text;
       if (i > 0 && joined_accent(text) != 0 && lies_over(line, glyph, line.glyphs[i - 1])) {
         // Letters lose their dot below it.

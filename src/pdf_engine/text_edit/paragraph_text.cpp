@@ -2075,9 +2075,44 @@ std::optional<std::vector<NewLetter>> RowBuilder::restyled(const std::u32string&
   return letters;
 }
 
+/// Some formulas have letters of their own, such as "𝑥", which nobody types.
+std::optional<std::vector<NewLetter>> RowBuilder::write_in_formula(const std::u32string& text,
+                                                                   const Anchor& anchor,
+                                                                   const Style& style) {
+  constexpr char32_t first_slanted = 0x1d434, first_bold = 0x1d468, end = 0x1d49c, planck = 0x210e;
+  constexpr size_t longest = 2, alphabet = 26;
+  const std::u32string& like = page_.glyphs[anchor.glyph].text;
+  const bool is_slanted =
+      like.size() == 1 && (like[0] == planck || (like[0] >= first_slanted && like[0] < end));
+  if (!is_slanted || style.changes_font()) return std::nullopt;
+  const char32_t first = like[0] >= first_bold ? first_bold : first_slanted;
+  const auto is_latin = [](char32_t c) {
+    return (c >= U'a' && c <= U'z') || (c >= U'A' && c <= U'Z');
+  };
+  std::u32string own = text;
+  for (auto from = own.begin(); from != own.end();) {
+    const auto letter = std::find_if(from, own.end(), is_latin);
+    from = std::find_if_not(letter, own.end(), is_latin);
+    // Words stay as they are.
+    if (static_cast<size_t>(from - letter) > longest) return std::nullopt;
+    for (char32_t& c : std::ranges::subrange(letter, from))
+      c = c == U'h' && first == first_slanted ? planck
+          : c >= U'a'                         ? first + alphabet + (c - U'a')
+                                              : first + (c - U'A');
+  }
+  if (own == text) return std::nullopt;
+  auto letters = letters_.word(own, anchor.shown, style);
+  if (letters && std::ranges::none_of(*letters, [&](auto& it) { return stands_in(it); }))
+    return letters;
+  Style slanted = style;
+  slanted.italic = true;
+  return text.size() > longest ? std::nullopt : letters_.word(text, anchor.shown, slanted);
+}
+
 /// Beside small capitals that are scaled ones, words become such, too.
 std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& text,
                                                         const Anchor& anchor, const Style& style) {
+  if (auto letters = write_in_formula(text, anchor, style)) return letters;
   const auto sizes = style_.is_plain() ? sizes_of_capitals() : std::nullopt;
   const auto is_lower = [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)) != 0; };
   if (!sizes || std::ranges::none_of(text, is_lower)) return restyled(text, anchor.shown, style);

@@ -138,6 +138,8 @@ class RowBuilder {
   size_t letter_at(const Change& change, double part) const;
   std::vector<size_t> letters_replaced_by(const Change& change) const;
   void keep_form(NewLetter& letter, size_t glyph, const Style& style);
+  std::optional<std::vector<NewLetter>> write_in_formula(const std::u32string& text,
+                                                         const Anchor& anchor, const Style& style);
   std::optional<std::vector<NewLetter>> write(const std::u32string& text, const Anchor& anchor,
                                               const Style& style);
   bool stands_in(const NewLetter& letter) const;

@@ -71,6 +71,26 @@ TEST_F(EditPage, LinesGoOnBehindRootsAndSums) {
   }
 }
 
+TEST_F(EditPage, ExponentsAndIndexesStayWithTheirLetters) {
+  // Both stand beside each of the first two letters, and fill the gaps of the line.
+  open(
+      "BT /F 10 Tf 20 300 Td [(f\\(y) -1050 (, y) -1050 (, u\\) = 0)] TJ /F 7 Tf 11.7 4.5 Td (+) "
+      "Tj "
+      "0 -7.7 Td (t+1) Tj 21 7.7 Td (-) Tj 0 -7.7 Td (t+2) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text, "f(yt+1+, yt+2-, u) = 0");
+}
+
+TEST_F(EditPage, LettersOfFormulasStaySigns) {
+  // "𝑎", "𝑏" and so on.
+  open_with("/I 5 0 R", "BT /I 10 Tf 20 300 Td (ab) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /Math /FirstChar 97 /Widths [500 500 500] "
+             "/Encoding /WinAnsiEncoding /ToUnicode 6 0 R >>",
+             stream("1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <61> <63> "
+                    "<d835dc4e> endbfrange")});
+  ASSERT_EQ(texts->texts().at(0).text, "𝑎𝑏");
+  EXPECT_EQ(need(texts->set({.new_text = "𝑎a"})).rows.at(0).drawn.at(1).text, U"𝑎");
+}
+
 TEST_F(EditPage, LettersInFormulasTakeThePlaceOfOthers) {
   // The large bracket is another text, and stays.
   open("BT /F 10 Tf 20 300 Td (W = E log) Tj /X 10 Tf 29 9 Td (Q) Tj ET");
