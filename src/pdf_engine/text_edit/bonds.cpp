@@ -32,6 +32,13 @@ bool is_closing(const PageText& page, size_t bracket) {
   return text.size() == 1 && u_charType(static_cast<UChar32>(text[0])) == U_END_PUNCTUATION;
 }
 
+/// Brackets over several lines have some, one below the other.
+bool is_piece_of_bracket(const PageText& page, size_t glyph) {
+  const std::u32string& text = page.glyphs[glyph].text;
+  return text.size() == 1 &&
+         ((text[0] >= 0x239b && text[0] <= 0x23ad) || (text[0] >= 0xf8e6 && text[0] <= 0xf8fe));
+}
+
 bool run_alike(const Line& a, const Line& b) {
   return (a.along - b.along).length() < 0.01;
 }
@@ -273,6 +280,19 @@ bool Bonds::ends_there() const {
   return part_beside(paragraph_.lines.back(), true).has_value();
 }
 
+/// `place`: where a letter of this text stands now.
+bool Bonds::breaks_bracket(size_t letter, double place) const {
+  constexpr double exact = 0.05;
+  const double old = left_of(page_, lines_[paragraph_.lines[0]], letter);
+  if (!is_piece_of_bracket(page_, letter) || std::abs(place - old) < exact * size_) return false;
+  return std::ranges::any_of(others_, [&](size_t i) {
+    return std::ranges::any_of(lines_[i].glyphs, [&](size_t glyph) {
+      return is_piece_of_bracket(page_, glyph) &&
+             std::abs(left_of(page_, lines_[i], glyph) - old) < exact * size_;
+    });
+  });
+}
+
 bool Bonds::are_torn(std::span<const Row> rows) const {
   constexpr double most = 0.25, lower = 0.1;
   return std::ranges::any_of(rows, [&](const Row& row) {
@@ -287,6 +307,7 @@ bool Bonds::are_torn(std::span<const Row> rows) const {
     // "." behind a fraction was read as the end of its lower half.
     const auto is_torn_off = [&](const Word& word, const Letter& letter) {
       if (letter.glyph == nothing) return false;
+      if (breaks_bracket(letter.glyph, word.left + letter.x)) return true;
       const pdf::Rect ink = ink_of(page_, line, letter.glyph);
       return std::abs(word.left + letter.x - ink.left) > most * size_ &&
              std::ranges::any_of(bars_, [&](const pdf::Rect& bar) {

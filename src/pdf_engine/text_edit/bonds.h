@@ -51,6 +51,7 @@ class Bonds {
   void add_fraction(const pdf::Rect& bar);
   std::optional<double> part_beside(const pdf::Rect& ink, double base, bool behind) const;
   std::optional<double> part_beside(size_t line, bool behind) const;
+  bool breaks_bracket(size_t letter, double place) const;
   bool has_exponent(size_t line) const;
 
   const PageText& page_;

@@ -91,6 +91,19 @@ TEST_F(EditPage, LettersOfFormulasStaySigns) {
   EXPECT_EQ(need(texts->set({.new_text = "𝑎a"})).rows.at(0).drawn.at(1).text, U"𝑎");
 }
 
+TEST_F(EditPage, PiecesOfABracketStayAboveEachOther) {
+  // The rest of the line would go on beside them.
+  open_with("/F 5 0 R /B 6 0 R",
+            "BT /F 10 Tf 20 300 Td (a - b) Tj /B 10 Tf 20.5 6 Td (b) Tj 0 12 Td (a) Tj /F 10 Tf 8 "
+            "-18 Td (and so on, as ever) Tj -28.5 -12 Td (below) Tj 0 -12 Td (below) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+             "<< /Type /Font /Subtype /Type1 /BaseFont /Pieces /FirstChar 97 /Widths [500 500] "
+             "/Encoding << /Differences [97 /bracketrighttp /bracketrightbt] >> >>"});
+  std::string text = texts->texts().at(1).text;
+  ASSERT_TRUE(text.starts_with("a - b")) << text;
+  EXPECT_FALSE(texts->set({.text = 1, .new_text = text.replace(2, 1, "===")}));
+}
+
 TEST_F(EditPage, LettersInFormulasTakeThePlaceOfOthers) {
   // The large bracket is another text, and stays.
   open("BT /F 10 Tf 20 300 Td (W = E log) Tj /X 10 Tf 29 9 Td (Q) Tj ET");
