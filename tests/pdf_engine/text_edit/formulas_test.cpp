@@ -47,7 +47,7 @@ TEST_F(EditPage, ManyIndexesDoNotMakeTheLineSmall) {
   EXPECT_FLOAT_EQ(texts->texts().at(0).size, 10);
 }
 
-TEST_F(EditPage, LinesGoOnBehindRootsAndSums) {
+TEST_F(EditPage, LinesGoOnBehindRootsAndExponents) {
   const std::string helvetica =
       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>";
   const std::string signs =
@@ -60,10 +60,10 @@ TEST_F(EditPage, LinesGoOnBehindRootsAndSums) {
       {"BT /F 10 Tf 20 300 Td (and c =) Tj /F 5 Tf 39 3.8 Td (3) Tj /S 10 Tf -2 3.4 Td (P) Tj /F "
        "10 Tf 8.3 -7.2 Td (x with) Tj ET",
        "and c = 3√x with"},
-      // The limits are larger than figures of the words would be.
-      {"BT /F 10 Tf 20 300 Td (and c =) Tj /S 12 Tf 36 7.5 Td (P) Tj /F 8.6 Tf 10 -10 Td (k=1) Tj "
-       "/F 12 Tf 16 2.5 Td (x with) Tj ET",
-       "and c = √k=1 x with"},
+      // The exponent is as large as a small letter of the words.
+      {"BT /F 10 Tf 20 300 Td (and c =) Tj /F 12 Tf 36 0 Td (x) Tj /F 8.6 Tf 6 4.5 Td (2) Tj /F 12 "
+       "Tf 8 -4.5 Td (with) Tj ET",
+       "and c = x2 with"},
   };
   for (const auto& it : cases) {
     open_with("/F 5 0 R /S 6 0 R", it.content, {helvetica, signs});
