@@ -87,6 +87,7 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
         std::ranges::none_of(attached, is_same)) {
       add_fraction(bar);
       add_blank(bar);
+      add_root(bar);
     }
   }
   if (paragraph.lines.size() > 1) return;
@@ -166,6 +167,21 @@ void Bonds::add_fraction(const pdf::Rect& bar) {
   constexpr double longer = 1.5;
   if (above && below && bar.width() - (right - left) > longer * size_) return;
   if (above && below) parts_.push_back({bar, bar.bottom, true, false}), bars_.push_back(bar);
+}
+
+/// The line over a text behind a large root, which is another text.
+void Bonds::add_root(const pdf::Rect& bar) {
+  constexpr double thin = 0.12, exact = 0.15, lowest = 0.6, highest = 1.6;
+  const Line& own = lines_[paragraph_.lines[0]];
+  const double above = (bar.bottom - own.base) / size_;
+  const bool is_root = std::ranges::any_of(parts_, [&](const Part& part) {
+    return part.hangs && std::abs(part.ink.right - bar.left) < exact * size_ &&
+           std::abs(part.ink.top - bar.bottom) < exact * size_;
+  });
+  if (is_root && paragraph_.lines.size() == 1 && bar.height() < thin * size_ && above > lowest &&
+      above < highest && own.left > bar.left - exact * size_ &&
+      own.right < bar.right + exact * size_)
+    root_ = bar;
 }
 
 /// To be filled in: "f = ______"
@@ -299,6 +315,8 @@ bool Bonds::are_torn(std::span<const Row> rows) const {
     if (!row.changed || row.words.empty()) return false;
     if (lies_on_blank(row)) return true;
     if (row.index == nothing) return false;
+    if (root_ && row.words.back().left + row.words.back().width > root_->right + most * size_)
+      return true;
     const size_t number = paragraph_.lines[row.index];
     const Line& line = lines_[number];
     const double left = row.words.front().left - line.left,

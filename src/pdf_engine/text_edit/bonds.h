@@ -46,6 +46,7 @@ class Bonds {
   bool is_in_middle(const pdf::Rect& box) const;
   bool is_side_of_frame(const pdf::Rect& rule) const;
   bool has_twin(const pdf::Rect& rule) const;
+  void add_root(const pdf::Rect& bar);
   void add_blank(const pdf::Rect& rule);
   bool lies_on_blank(const Row& row) const;
   void add_fraction(const pdf::Rect& bar);
@@ -61,8 +62,9 @@ class Bonds {
   bool stands_in_middle_ = false;
   std::vector<Part> parts_;  // of other texts, close to this one
   std::vector<pdf::Rect> blanks_;
-  std::vector<pdf::Rect> bars_;  // of fractions
-  std::vector<size_t> others_;   // their lines
+  std::vector<pdf::Rect> bars_;    // of fractions
+  std::optional<pdf::Rect> root_;  // the line over the text
+  std::vector<size_t> others_;     // their lines
 };
 
 }  // namespace pdf_editor::text_edit

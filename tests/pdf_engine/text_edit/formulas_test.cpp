@@ -104,6 +104,18 @@ TEST_F(EditPage, PiecesOfABracketStayAboveEachOther) {
   EXPECT_FALSE(texts->set({.text = 1, .new_text = text.replace(2, 1, "===")}));
 }
 
+TEST_F(EditPage, TextsStayBelowTheLineOfTheirRoot) {
+  open(
+      "BT /X 10 Tf 20 309.6 Td (Q) Tj /F 10 Tf 4 -9.6 Td (s - a) Tj ET 0.4 w 24 309.8 m 43.5 309.8 "
+      "l "
+      "S");
+  const auto text = std::ranges::find(texts->texts(), "s - a", &EditablePage::Text::text);
+  ASSERT_NE(text, texts->texts().end());
+  const auto number = static_cast<size_t>(text - texts->texts().begin());
+  EXPECT_TRUE(texts->set({.text = number, .new_text = "s - b"}));
+  EXPECT_FALSE(texts->set({.text = number, .new_text = "s - a - b"}));
+}
+
 TEST_F(EditPage, LettersInFormulasTakeThePlaceOfOthers) {
   // The large bracket is another text, and stays.
   open("BT /F 10 Tf 20 300 Td (W = E log) Tj /X 10 Tf 29 9 Td (Q) Tj ET");
