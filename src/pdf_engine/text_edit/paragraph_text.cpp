@@ -1076,8 +1076,13 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
       const bool is_word = std::ranges::any_of(change.text, is_alphabetic);
       for (size_t k = i; is_word && k-- > 0 && sources[k].line == sources[i].line;)
         if (is_letter(k) && is_alphabetic(text_.text[k]) &&
-            (is_link(k) == is_link(i) || before_leader(i) != i))
-          return differ_in_colour(i, k) ? anchor(i, false) : anchor(body_letter(k), true);
+            (is_link(k) == is_link(i) || before_leader(i) != i)) {
+          if (!differ_in_colour(i, k)) return anchor(body_letter(k), true);
+          // In its own colour, but not as low as the star in "Package: *".
+          Anchor found = anchor(i, false);
+          found.lift = anchor(k, false).lift;
+          return found;
+        }
       // Or behind it, as in front of an item.
       for (size_t k = change.end;
            is_word && !is_letter(i) && k < sources.size() && text_.text[k] != U'\n'; ++k)

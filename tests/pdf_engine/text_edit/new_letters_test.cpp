@@ -189,6 +189,12 @@ TEST_F(EditPage, NewWordsBehindAnIndexAreAsLargeAsItsLetter) {
       need(texts->set({.new_text = "The names2,s are more"})).rows.at(0).drawn.at(9).size, 10);
 }
 
+TEST_F(EditPage, WordsInPlaceOfALoweredSignStandOnTheLine) {
+  open("BT /M 10 Tf 1 0 0 rg 20 300 Td (Package) Tj 0 g (: ) Tj -2 Ts (*) Tj ET");
+  const auto row = need(texts->set({.new_text = "Between them"})).rows.at(0);
+  EXPECT_NEAR(row.drawn.back().matrix[5], row.drawn.front().matrix[5], 0.1);
+}
+
 TEST_F(EditPage, DigitsTypedInFrontOfAnIndexBelongToIt) {
   open("BT /F 10 Tf 20 300 Td (y = x) Tj /F 7 Tf -2 Ts (2) Tj ET");
   const auto set = texts->set({.new_text = "y = x42"});
