@@ -310,7 +310,7 @@ class Flow {
     if (!row.changed || row.words.empty()) return false;
     std::vector<double> gaps;
     for (size_t i = 1; i < row.words.size(); ++i)
-      if (const Word &word = row.words[i], &before = row.words[i - 1]; has_blank(word))
+      if (const Word& word = row.words[i], &before = row.words[i - 1]; has_blank(word))
         gaps.push_back(word.left - before.left - before.width);
     const double usual = median(gaps, blank_);
     const double end = row.words.back().left + row.words.back().width;
@@ -1408,7 +1408,7 @@ void pull_some(const std::vector<Row>& rows, const Setting& setting, const Room&
 double usual_gap_in(const Row& row, bool before) {
   std::vector<double> gaps;
   for (size_t i = 1; i < row.words.size(); ++i)
-    if (const Word &word = row.words[i], &last = row.words[i - 1];
+    if (const Word& word = row.words[i], &last = row.words[i - 1];
         !word.tab && !word.joined && !word.bound && !(before && word.is_new))
       gaps.push_back(before ? word.gap : word.left - last.left - last.width);
   return median(gaps, 0);
@@ -1744,8 +1744,19 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   const bool fills_column =
       setting.alignment == Alignment::Justify && !setting.anew && !setting.may_overlap &&
       (setting.lines > 1 || std::abs(rows.front().right - margin) < exact * setting.size);
+  const std::vector<Row> old = rows;
   auto result = fills_column && (!setting.wraps || setting.lines == 1) ? stay_in_margin(setting)
                                                                        : try_all(setting);
+  // The first line of an entry in an index, whose next one has the numbers.
+  if (result && setting.alignment == Alignment::Left && setting.lines == 1 && rows.size() == 1 &&
+      !setting.anew && !setting.may_overlap && !rows.front().words.empty()) {
+    const Word& last = rows.front().words.back();
+    if (room.passes_column(old.front().base, old.front().left, old.front().right,
+                           last.left + last.width)) {
+      rows = old;
+      return Err(LayoutError::NoRoom);
+    }
+  }
   if (result || setting.anew) return result;
   if (hang_marker(rows.front(), room)) {
     if (try_all(setting)) return {};

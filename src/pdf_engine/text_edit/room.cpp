@@ -1471,6 +1471,23 @@ bool Room::ends_column(double base, double left, double right) const {
          rows_around(std::move(ends)) >= several;
 }
 
+bool Room::passes_column(double base, double left, double old_right, double right) const {
+  constexpr double directly = 1.5, exact = 0.05, clearly = 0.3;
+  std::vector<double> above, below;
+  for (const Line& line : lines_) {
+    const double distance = std::abs(line.base - base) / size_;
+    if (!line.hidden && dot(line.along, lines_[paragraph_.lines[0]].along) > 0.99 &&
+        distance > 0.5 && distance < directly && !is_typewritten(page_, line) &&
+        line.left > left + size_ && line.left < old_right && line.right > old_right &&
+        line.right < right - clearly * size_)
+      (line.base > base ? above : below).push_back(line.right);
+  }
+  return std::ranges::any_of(above, [&](double end) {
+    return std::ranges::any_of(below,
+                               [&](double other) { return std::abs(end - other) < exact * size_; });
+  });
+}
+
 bool Room::shares_middle(double base, double left, double right) const {
   // The mark of a note may hang out of its line.
   constexpr double around = 8, exact = 0.2, clearly = 0.4;

@@ -54,6 +54,8 @@ class Room {
   /// Whether the lines above and below end exactly there, too, or several near it that begin
   /// elsewhere, or one at the edge that no text of the page passes.
   bool ends_column(double base, double left, double right) const;
+  /// Whether the lines right above and below begin elsewhere, and end at one place between the two.
+  bool passes_column(double base, double left, double old_right, double right) const;
   /// Whether several lines near it have the same middle, but other ends, as in a column.
   bool shares_middle(double base, double left, double right) const;
   /// Whether they begin there, or `enough` lines on one side do.

@@ -562,6 +562,7 @@ Alignment ParagraphFinder::SingleLine::alignment_without_others() const {
     return Alignment::Right;
   if ((has_twin_ || is_number_) && ends_cell(line_, cell_left_, cell_right_))
     return Alignment::Right;
+  if (is_number_ && has_twin_ && finder_.ends_opposite_margin(line_)) return Alignment::Right;
   if (is_number_ && (finder_.is_sheet_ || finder_.stands_off_head(line_, equals_.second)))
     return Alignment::Right;
   if (says_nothing && (finder_.is_nearly_in_middle(line_) || finder_.is_middle_of_entries(line_)))

@@ -998,6 +998,22 @@ bool ParagraphFinder::ends_header(const Line& line) const {
          line.left - first->right > (is_beside_number ? far * line.size : line.right - line.left);
 }
 
+/// The numbers of a list of contents: the title above, or the page's number below, stands in the
+/// middle between their end and where the page's texts begin.
+bool ParagraphFinder::ends_opposite_margin(const Line& line) const {
+  constexpr double exact = 0.02, far = 5;
+  double left = line.left;
+  for (const Line& other : lines_) {
+    if (!same_frame(line, other) || other.hidden) continue;
+    if (other.right > line.right + exact * line.size) return false;
+    left = std::min(left, other.left);
+  }
+  return std::ranges::any_of(lines_, [&](const Line& other) {
+    return same_frame(line, other) && !other.hidden && other.left > left + far * line.size &&
+           std::abs(other.left + other.right - left - line.right) < 2 * exact * line.size;
+  });
+}
+
 /// At the foot or the head of a page, behind a text in its very middle; the page's number behind
 /// any.
 bool ParagraphFinder::ends_row_of_three(const Line& line, const pdf::Rect& area) const {

@@ -1159,4 +1159,14 @@ TEST_F(EditPage, LinesWithoutRoomBelowStayInTheirColumn) {
 }
 
 }  // namespace
+TEST_F(EditPage, EntriesOfAnIndexStayInTheirColumn) {
+  open(
+      "BT /F 10 Tf 52.2 312 Td (... 12, 14) Tj -32.2 -12 Td (toggle . . . .) Tj 32.2 -12 Td (... "
+      "18, "
+      "19) Tj ET");
+  ASSERT_EQ(texts->texts().at(1).text, "toggle . . . .");
+  EXPECT_TRUE(texts->set({.text = 1, .new_text = "toggles . . . ."}).has_value());
+  EXPECT_FALSE(texts->set({.text = 1, .new_text = "toggle . . . . silver"}).has_value());
+}
+
 }  // namespace pdf_editor::text_edit

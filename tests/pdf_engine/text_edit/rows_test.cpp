@@ -1600,6 +1600,10 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "BT /F 10 Tf 120 380 Td (Old garden) Tj 130 0 Td (4) Tj -180 -60 Td (It was a bright cold "
        "day) Tj ET",
        "4", Alignment::Right},
+      {"numbers of a list of contents, in a page whose own middle is elsewhere",
+       "BT /F 10 Tf 20 300 Td (Apples) Tj 194.44 0 Td (2) Tj -194.44 -25 Td (Pears) Tj 194.44 0 Td "
+       "(3) Tj -194.44 -25 Td (Plums) Tj 194.44 0 Td (4) Tj -97.22 -200 Td (1) Tj ET",
+       "3", Alignment::Right},
       {"a title above a sentence that ends there by accident",
        "BT /F 10 Tf 125.27 300 Td (Old garden) Tj -88.92 -20 Td (It was a bright cold day in "
        "April.) Tj ET",
