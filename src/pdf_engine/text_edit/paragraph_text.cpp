@@ -1113,8 +1113,12 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
       while (before-- > 0 && sources[before].line == sources[change.start].line)
         if (is_letter(before)) return anchor(body_letter(before), true);
       // Or like those behind it: "{one, two}@example.org", in brackets of another font.
-      for (size_t i = change.start; i < sources.size() && text_.text[i] != U' '; ++i)
-        if (is_letter(i) && look_of(i) == usual_look()) return anchor(i, false);
+      // In front of the bold dash of an item, like the item.
+      const bool is_marker =
+          change.start + 1 < sources.size() && text_.text[change.start + 1] == U' ';
+      for (size_t i = change.start;
+           i < sources.size() && text_.text[i] != (is_marker ? U'\n' : U' '); ++i)
+        if (is_letter(i) && (is_marker || look_of(i) == usual_look())) return anchor(i, false);
     }
     return anchor(change.start, false);
   }

@@ -195,6 +195,12 @@ TEST_F(EditPage, WordsInPlaceOfALoweredSignStandOnTheLine) {
   EXPECT_NEAR(row.drawn.back().matrix[5], row.drawn.front().matrix[5], 0.1);
 }
 
+TEST_F(EditPage, WordsInFrontOfABoldDashLookLikeTheItem) {
+  open("BT /D 10 Tf 20 300 Td (-) Tj /F 10 Tf ( The item) Tj ET");
+  const auto row = need(texts->set({.new_text = "New - The item"})).rows.at(0);
+  EXPECT_FALSE(row.drawn.front().look.bold);
+}
+
 TEST_F(EditPage, DigitsTypedInFrontOfAnIndexBelongToIt) {
   open("BT /F 10 Tf 20 300 Td (y = x) Tj /F 7 Tf -2 Ts (2) Tj ET");
   const auto set = texts->set({.new_text = "y = x42"});
