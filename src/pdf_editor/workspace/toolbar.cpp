@@ -261,6 +261,10 @@ Element Toolbar::render(Window& window) const {
     IconButton it = button(std::move(id), type->icon, type->name(),
                            is_open ? pdf::CloseTool{} : type->command());
     it.disabled = !is_available;
+    // Who double-clicks wants one e-mail, not two.
+    it.on_click = [command = it.action](const ClickEvent& click, Window& window) {
+      if (click.click_count == 1) window.dispatch(command);
+    };
     add(std::move(it), is_open || is_on);
   };
   if (fit.undo_redo) {

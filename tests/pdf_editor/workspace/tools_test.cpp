@@ -69,6 +69,23 @@ class ToolsTest : public WorkspaceTest {
   }
 };
 
+TEST_F(ToolsTest, ADoubleClickSendsOneMail) {
+  // There must be no e-mail program, which would open.
+  for (const char* it : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_DIRS", "XDG_CONFIG_DIRS"})
+    ::setenv(it, (home_ / "none").c_str(), 1);
+  open({file("report.pdf")});
+  auto window = desktop.window();
+  window.click("send-by-email", 2);
+  const auto questions = [&] {
+    return std::ranges::count_if(window.elements(),
+                                 [](const auto& it) { return it.path.ends_with("/answer-2"); });
+  };
+  desktop.wait_until([&] { return questions() > 0; });
+  std::this_thread::sleep_for(300ms);  // for another one
+  desktop.settle();
+  EXPECT_EQ(questions(), 1);
+}
+
 TEST_F(ToolsTest, WhatWasTypedIsNeverLost) {
   open({file("other.pdf"), file("report.pdf")});
   auto window = desktop.window();
