@@ -310,7 +310,7 @@ class Flow {
     if (!row.changed || row.words.empty()) return false;
     std::vector<double> gaps;
     for (size_t i = 1; i < row.words.size(); ++i)
-      if (const Word& word = row.words[i], &before = row.words[i - 1]; has_blank(word))
+      if (const Word &word = row.words[i], &before = row.words[i - 1]; has_blank(word))
         gaps.push_back(word.left - before.left - before.width);
     const double usual = median(gaps, blank_);
     const double end = row.words.back().left + row.words.back().width;
@@ -1408,7 +1408,7 @@ void pull_some(const std::vector<Row>& rows, const Setting& setting, const Room&
 double usual_gap_in(const Row& row, bool before) {
   std::vector<double> gaps;
   for (size_t i = 1; i < row.words.size(); ++i)
-    if (const Word& word = row.words[i], &last = row.words[i - 1];
+    if (const Word &word = row.words[i], &last = row.words[i - 1];
         !word.tab && !word.joined && !word.bound && !(before && word.is_new))
       gaps.push_back(before ? word.gap : word.left - last.left - last.width);
   return median(gaps, 0);
