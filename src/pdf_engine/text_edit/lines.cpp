@@ -1637,7 +1637,14 @@ class Finder {
   void measure(Line& line) const {
     // "x" is the letter, and "2" its index.
     std::map<double, size_t, std::greater<>> sizes;
-    for (size_t glyph : line.glyphs) ++sizes[page_.shown[page_.glyphs[glyph].shown].size];
+    const auto is_letter = [&](size_t glyph) {
+      const std::u32string& text = page_.glyphs[glyph].text;
+      return !text.empty() && u_isalnum(static_cast<UChar32>(text[0])) != 0;
+    };
+    // Signs may be large ones of a formula.
+    const bool has_letters = std::ranges::any_of(line.glyphs, is_letter);
+    for (size_t glyph : line.glyphs)
+      if (!has_letters || is_letter(glyph)) ++sizes[page_.shown[page_.glyphs[glyph].shown].size];
     line.size =
         std::ranges::max_element(sizes, {}, [](auto& entry) { return entry.second; })->first;
     for (const auto& [size, count] : sizes)
