@@ -45,6 +45,9 @@ TEST_F(EditPage, ManyIndexesDoNotMakeTheLineSmall) {
       "BT /F 10 Tf 20 300 Td (x) Tj /F 7 Tf -2 Ts (12) Tj /F 10 Tf 0 Ts (y) Tj /F 7 Tf -2 Ts (34) "
       "Tj ET");
   EXPECT_FLOAT_EQ(texts->texts().at(0).size, 10);
+  // Nor does a large sign make it large.
+  open("BT /F 17 Tf 20 300 Td (+) Tj /F 10 Tf (V) Tj /F 7 Tf -2 Ts (k) Tj ET");
+  EXPECT_FLOAT_EQ(texts->texts().at(0).size, 10);
 }
 
 TEST_F(EditPage, LinesGoOnBehindRootsAndExponents) {
