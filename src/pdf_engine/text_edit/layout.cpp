@@ -1549,18 +1549,18 @@ bool is_amount(const Word& word) {
   return word.text.find_first_not_of(U"0123456789.,:-+%$€£") == std::u32string::npos;
 }
 
-/// "9 Title" becomes "1.10 Title", "New 9 Title" or "New • Title": what follows a number makes room
-/// for it.
+/// "9 Title" becomes "1.10 Title" or "New 9 Title": what follows a number makes room for it.
 bool join_number(Row& row) {
-  const auto tab = std::ranges::find_if(row.words, [](const Word& word) { return word.tab; });
+  const auto is_tab = [](const Word& word) { return word.tab; };
+  const auto tab = std::ranges::find_if(row.words, is_tab);
   if (tab == row.words.begin() || tab == row.words.end() || tab->leader) return false;
-  const auto is_marker = [](const Word& word) {
-    return !word.text.empty() &&
-           (u_isdigit(static_cast<UChar32>(word.text[0])) || is_bullet(word.text[0]));
+  const auto begins_with_digit = [](const Word& word) {
+    return !word.text.empty() && u_isdigit(static_cast<UChar32>(word.text[0]));
   };
-  const auto marker = std::ranges::find(row.words.begin(), tab, false, &Word::is_new);
-  if (tab != row.words.begin() + 1 && !is_marker(row.words.front()) &&
-      (marker + 1 != tab || !is_marker(*marker)))
+  const auto number = std::ranges::find(row.words.begin(), tab, false, &Word::is_new);
+  const bool is_behind_new_words = number + 1 == tab && begins_with_digit(*number) &&
+                                   std::none_of(tab + 1, row.words.end(), is_tab);
+  if (tab != row.words.begin() + 1 && !begins_with_digit(row.words.front()) && !is_behind_new_words)
     return false;
   tab->tab = false;
   return true;

@@ -1749,9 +1749,6 @@ TEST_F(EditPage, WhatHasRoomIsChanged) {
        "(The house, 7) Tj T* (The house, 7) Tj T* (The house, 7) Tj T* (The house, 7) Tj T* (The "
        "house, 7) Tj ET",
        "and It", "all It"},
-      {"an item whose text begins above another one",
-       "BT /F 10 Tf 20 300 Td (\\225) Tj 12 0 Td (History) Tj 0 -40 Td (all the houses) Tj ET",
-       "• History", "All • History"},
       {"a reference has no columns, although others end there",
        "BT /F 10 Tf 20 300 Td ([2]) Tj 16 0 Td (A. B. Bee and C. D. Dee, 525, 36.) Tj 105.62 -40 "
        "Td (of 12 a.m.) Tj ET",
