@@ -1313,6 +1313,44 @@ LetterCase::LikeSmall LetterCase::like_small_capitals(size_t shown, double scale
   return entry->second;
 }
 
+/// Letters that another font stood in for may be in the text's own, which what was written before
+/// or after them still has.
+LetterCase::Latin LetterCase::font_before_stand_in(size_t shown, const std::u32string& text) {
+  constexpr size_t farthest = 12;
+  constexpr double most = 1.3;
+  const auto stands_in = [](const ShownText& text) {
+    return text.state.font_name.starts_with(stand_in_name);
+  };
+  const auto is_alnum = [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; };
+  const auto is_latin = [&](char32_t c) { return c < first_foreign && is_alnum(c); };
+  const bool has_latin = std::ranges::any_of(text, is_latin);
+  const auto is_of_script = [&](const ShownText& other) {
+    return has_latin ==
+           std::ranges::any_of(
+               std::span(page_.glyphs).subspan(other.first, other.end - other.first),
+               [&](const Glyph& it) { return std::ranges::any_of(it.text, is_latin); });
+  };
+  const ShownText& own = page_.shown[shown];
+  if (!stands_in(own) || !(own.state.scale > 0) || std::ranges::none_of(text, is_alnum)) return {};
+  const FontLook look = look_of(*own.state.font);
+  const auto is_like = [&](const ShownText& other) {
+    const FontLook& it = look_of(*other.state.font);
+    return !stands_in(other) && other.stream == own.stream && other.fill == own.fill &&
+           it.bold == look.bold && it.italic == look.italic && is_of_script(other) &&
+           std::max(other.size, own.size) < most * std::min(other.size, own.size);
+  };
+  for (size_t step = 1; step <= farthest; ++step)
+    for (const size_t i : {shown + step, shown - step}) {
+      if (i >= page_.shown.size() || !page_.shown[i].state.font || !is_like(page_.shown[i]))
+        continue;
+      const auto font = std::ranges::find(fonts_, page_.shown[i].state.font, &NewFont::shown);
+      if (font != fonts_.end())
+        return {static_cast<size_t>(font - fonts_.begin()), page_.shown[i].size / own.size,
+                page_.shown[i].state.scale / own.state.scale};
+    }
+  return {};
+}
+
 std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& text, size_t shown,
                                                        const Style& wanted) {
   if (std::ranges::any_of(text, cannot_be_written)) return std::nullopt;
@@ -1382,6 +1420,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
     return c < first_foreign && u_isalnum(static_cast<UChar32>(c)) != 0;
   });
   const Latin latin = keeps_font && has_latin ? latin_beside_square(shown) : Latin();
+  const Latin before = keeps_font ? font_before_stand_in(shown, text) : Latin();
   long missing_digits = 0;
   std::u32string lacking;
   auto compose = [&](bool page_fonts, size_t& missing) {
@@ -1393,6 +1432,11 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
         style.scale *= latin.scale;
         if (page_fonts)
           letter = from_page(*fonts_[latin.font].shown, latin.font, character, shown, style);
+      }
+      if (!letter && page_fonts && before.font != SIZE_MAX) {
+        Style like = wanted;
+        like.scale *= before.scale, like.stretch *= before.stretch;
+        letter = from_page(*fonts_[before.font].shown, before.font, character, shown, like);
       }
       if (!letter && page_fonts && keeps_font && !(others_size && lacks_small_capital(character)))
         letter = from_page(own, SIZE_MAX, character, shown, wanted);
@@ -1421,6 +1465,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
         missing_digits += is_figure(character);
         if (page_fonts) lacking += character;
         letter = substitute(look, character, shown, style);
+        if (letter && keeps_font) fonts_[letter->font].stands_in = true;
       }
       if (!letter) return std::vector<NewLetter>();
       letters.push_back(std::move(*letter));

@@ -600,6 +600,11 @@ TEST_F(EditPage, FontsGoWithTheLettersTheyCameFor) {
   ASSERT_EQ(apply(ChangeText{key(), "one clock", {.new_text = "十 clock"}}), "");
   ASSERT_EQ(apply(ChangeText{key(), "十 clock", {.new_text = "one clock"}}), "");
   for (const NewFont& font : texts->letters().fonts()) EXPECT_EQ(font.name, "F");
+  // What stood in for the text's font does not stay for words that this one has.
+  open("BT /E 10 Tf 20 300 Td (one clock) Tj ET");
+  ASSERT_EQ(apply(ChangeText{key(), "one clock", {.new_text = "жук clock"}}), "");
+  ASSERT_EQ(apply(ChangeText{key(), "жук clock", {.new_text = "red clock"}}), "");
+  for (const NewFont& font : texts->letters().fonts()) EXPECT_EQ(font.name, "E");
 }
 
 }  // namespace
