@@ -240,6 +240,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "<C790C138D55C0020B0B4C6A9C7400020C0ACBB34C2E4B85C0020BB38C758D5740020C8FCC2EDC2DCC624002E> "
        "Tj T* <AC10C0ACD569B2C8B2E4> Tj ET",
        "위원회는 내년도 예산과 사업 계획을 승인했다."},
+      {"two short columns, written one after the other",
+       "BT /F 10 Tf 20 300 Td (The house has a garden, and all) Tj 0 -12 Td (of its trees are "
+       "older "
+       "than it) Tj 1 0 0 1 181 300 Tm (Nobody saw the letters) Tj ET",
+       "The house has a garden, and all of its trees are older than it"},
       {"boxes side by side, whose lines all begin in upper case",
        "20 254 80 60 re 110 254 80 60 re 200 254 80 60 re S BT /F 10 Tf 12 TL 24 300 Td (All the "
        "Clocks) Tj T* (Struck Thirteen) Tj T* (Times in April) Tj T* (Everywhere.) Tj 1 0 0 1 114 "
