@@ -479,7 +479,7 @@ bool ParagraphFinder::is_middle_of_picture(const Line& line) const {
 /// The number above or below a bar code, or the name above a bar of colours.
 bool ParagraphFinder::is_middle_of_bars(const Line& line) const {
   constexpr double farthest = 1.2, shortest = 2, exact = 0.06, clearly = 0.3, apart = 1;
-  constexpr double capitals = 0.7;
+  constexpr double capitals = 0.7, hardly = 0.05;  // figures may be spread over all of the code
   constexpr size_t of_one_bar = 2, of_code = 12;
   const Matrix turn = line.turn();
   std::vector<std::pair<double, double>> sides;
@@ -501,7 +501,7 @@ bool ParagraphFinder::is_middle_of_bars(const Line& line) const {
     const double left = sides[first].first, right = sides[next - 1].second;
     const bool is_one_bar = right - left < line.right - line.left;
     if (next - first >= (is_one_bar ? of_one_bar : of_code) && right - left > clearly * line.size &&
-        std::abs(left - line.left) > clearly * line.size &&
+        std::abs(left - line.left) > (is_one_bar ? clearly : hardly) * line.size &&
         std::abs((left + right) / 2 - centre) < exact * line.size)
       return true;
   }
@@ -844,7 +844,7 @@ bool ParagraphFinder::is_in_badge(const Line& line) const {
 /// The rule above or below a text, such as that of a header or of a picture's frame, tells what
 /// it is to be in line with.
 Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
-  constexpr double farthest = 4.5, exact = 0.06, shortest = 5;
+  constexpr double farthest = 4.7, exact = 0.06, shortest = 5;
   const Matrix turn = line.turn();
   const pdf::Rect area = content::bounds(turn, page_.area);
   const double near = 2.5 * line.size;
@@ -870,10 +870,12 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
         distance < farthest * line.size && rule.bottom > line.base &&
         line.left - rule.left > line.size &&
         std::abs(rule.left + rule.right - line.left - line.right) < 2 * hardly * line.size;
-    if (distance >= nearest) continue;
-    nearest = distance;
     const double before = line.left - rule.left, after = rule.right - line.right;
     const bool is_in_middle = std::abs(before - after) < 2 * exact * line.size;
+    // The axis may end before the frame that it lies on.
+    const bool is_frame = is_in_middle && distance > near && distance < nearest + exact * line.size;
+    if (distance >= nearest && !is_frame) continue;
+    nearest = distance;
     // The name of an axis stands below its numbers.
     if (distance > near && !is_in_middle) continue;
     // What begins far behind the left end may stand a little off the right one.

@@ -1655,6 +1655,13 @@ TEST_F(EditPage, NamesInAChartStandInTheMiddleOfTheirColumn) {
   EXPECT_EQ(texts->texts().back().alignment, Alignment::Center);
 }
 
+TEST_F(EditPage, NamesOfAxesStandInTheMiddleOfTheFrameToo) {
+  open(
+      "40 100 m 160 100 l S 30 100 200 100 re S BT /F 10 Tf 118.88 54 Td (hope) Tj -98.88 -30 Td "
+      "(hope and more of it) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center);
+}
+
 TEST_F(EditPage, NumbersOfBarCodesStandInTheirMiddle) {
   std::string bars;
   for (int i = 0; i < 16; ++i) bars += fmt::format("{} 300 1 30 re f ", 60 + 5 * i);
@@ -1663,6 +1670,9 @@ TEST_F(EditPage, NumbersOfBarCodesStandInTheirMiddle) {
          fmt::format("BT /F 10 Tf 86.88 {} Td (hope) Tj 0 -60 Td (hope and more) Tj ET", base));
     EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center) << base;
   }
+  // They may be nearly as wide.
+  open(bars + "BT /F 10 Tf 61.86 290 Td (1234567890123) Tj 0 -60 Td (hope and more) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center);
 }
 
 TEST_F(EditPage, ExponentsStayWithTheirUnit) {
