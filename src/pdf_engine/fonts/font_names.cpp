@@ -281,6 +281,13 @@ TexDesign tex_design(std::string_view full_name) {
   return design;
 }
 
+bool is_drawing_font(std::string_view name) {
+  name.remove_prefix(name.find('+') + 1);
+  const std::string key = foundation::lower_case(name.substr(0, name.find_first_of("0123456789")));
+  return name.size() > key.size() &&
+         (key == "line" || key == "linew" || key == "lcircle" || key == "lcirclew");
+}
+
 std::string tex_name(const FontLook& look) {
   constexpr std::array<std::array<const char*, 4>, 3> names = {
       {{"LMSans10-Regular", "LMSans10-Bold", "LMSans10-Oblique", "LMSans10-BoldOblique"},

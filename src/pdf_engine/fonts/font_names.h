@@ -40,6 +40,8 @@ struct TexDesign {
   bool is_math = false;  ///< wider than the design's own letters
 };
 TexDesign tex_design(std::string_view name);
+/// "LINE10": its letters are pieces of drawn lines and circles.
+bool is_drawing_font(std::string_view name);
 /// What the design's family calls the font of another look: "LMRoman10-Bold".
 std::string tex_name(const FontLook& look);
 

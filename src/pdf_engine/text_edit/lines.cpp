@@ -3,10 +3,12 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <map>
 #include <unordered_map>
 
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/fonts/composed_text.h"
+#include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/fonts/line_breaks.h"
 
 namespace pdf_editor::text_edit {
@@ -504,9 +506,13 @@ class Finder {
                     &other = page_.shown[page_.glyphs[b].shown];
     return one.state.font == other.state.font && one.fill == other.fill;
   }
-  static bool can_be_text(const ShownText& shown) {
-    return shown.state.font && !shown.state.font->is_vertical() && shown.size > 0 &&
-           std::isfinite(shown.size);
+  bool can_be_text(const ShownText& shown) {
+    const ShownFont* font = shown.state.font.get();
+    if (!font || font->is_vertical() || !(shown.size > 0) || !std::isfinite(shown.size))
+      return false;
+    const auto [known, is_new] = draws_.try_emplace(font, false);
+    if (is_new) known->second = pdf::fonts::is_drawing_font(font->name());
+    return !known->second;
   }
 
   void add_rules(Direction& direction) const {
@@ -1835,6 +1841,7 @@ class Finder {
   std::vector<pdf::Rect> clips_;              // what each leaves, with those around it
   std::vector<double> spreads_;               // of the letters of each text
   std::map<const ShownFont*, double> cells_;  // of fonts in programs, in sizes of the font
+  std::map<const ShownFont*, bool> draws_;    // lines, not letters
   std::vector<bool> is_copy_;
   /// Where a syllable ends that goes on with this letter, as far as it was drawn; else no number.
   std::vector<double> syllable_ends_;

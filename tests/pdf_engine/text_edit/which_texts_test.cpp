@@ -1156,6 +1156,17 @@ TEST_F(EditPage, AParagraphGoesRoundAPicture) {
   EXPECT_EQ(texts->texts()[0].lines, 9u);
 }
 
+TEST_F(EditPage, LinesDrawnWithTheLettersOfAFontAreNoText) {
+  open_with(
+      "/F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> /L << /Type /Font /Subtype "
+      "/Type1 /BaseFont /ABCDEF+LINE10 /FirstChar 97 /Widths [1000] >>",
+      "BT /F 10 Tf 20 300 Td (wrong:) Tj /L 10 Tf 36 -2 Td (aaa) Tj /F 10 Tf 0 2 Td (x + 1) "
+      "Tj ET",
+      {});
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].text, "wrong: x + 1");
+}
+
 TEST_F(EditPage, AParagraphGoesRoundItsLargeInitial) {
   open(
       "BT /F 40 Tf 20 289 Td (D) Tj /F 10 Tf 1 0 0 1 52 301 Tm 1.59 Tw (espite all of it, they "
