@@ -132,6 +132,10 @@ std::optional<Outlines> Outlines::open(const SourceBytes& file) {
   Outlines outlines;
   outlines.scale_ = static_cast<float>(unit.value_or(1. / std::max(hb_face_get_upem(face), 1u)));
   outlines.font_ = {hb_font_create(face), hb_font_destroy};
+  // Without them, HarfBuzz says that each letter is half as wide as high.
+  hb_blob_t* widths = hb_face_reference_table(face, HB_TAG('h', 'm', 't', 'x'));
+  outlines.tells_widths_ = hb_blob_get_length(widths) > 0;
+  hb_blob_destroy(widths);
   hb_face_destroy(face);
   return outlines;
 }
@@ -141,7 +145,8 @@ LetterShape Outlines::glyph(uint32_t number) const {
 }
 
 double Outlines::advance(uint32_t number) const {
-  return font_ ? scale_ * static_cast<double>(hb_font_get_glyph_h_advance(font_.get(), number)) : 0;
+  if (!font_ || !tells_widths_) return 0;
+  return scale_ * static_cast<double>(hb_font_get_glyph_h_advance(font_.get(), number));
 }
 
 LetterShape Outlines::glyph(std::string_view name) const {

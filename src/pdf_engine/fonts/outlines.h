@@ -23,13 +23,14 @@ class Outlines {
   LetterShape glyph(uint32_t number) const;        ///< not of Type 1 fonts
   LetterShape glyph(std::string_view name) const;  ///< only of these
   LetterShape letter(char32_t character) const;
-  double advance(uint32_t number) const;  ///< 0: Type 1 fonts
+  double advance(uint32_t number) const;  ///< 0: the file does not tell, as those of Type 1
   bool is_type1() const { return type1_ != nullptr; }
 
  private:
   std::shared_ptr<hb_font_t> font_;  ///< null: it is a Type 1 font
   std::shared_ptr<const Type1Letters> type1_;
   float scale_ = 0.001f;
+  bool tells_widths_ = false;
 };
 
 /// Some letters of an embedded font, by their codes; only those that can be drawn here. `hinted`:

@@ -386,7 +386,9 @@ TEST(Type1, BecomesCompact) {
   EXPECT_THAT(program->names, ElementsAre(".notdef", "A"));
   EXPECT_NEAR(program->slant, 0.2, 1e-6);
   EXPECT_THAT(program->encoding, ElementsAre(Pair(65, "A"), Pair(66, "A")));
-  const auto letter = Outlines::open(SourceBytes::own(std::string(*compact)))->glyph(1);
+  const auto outlines = Outlines::open(SourceBytes::own(std::string(*compact)));
+  EXPECT_EQ(outlines->advance(1), 0);  // the font dictionary has the widths
+  const auto letter = outlines->glyph(1);
   ASSERT_GE(letter.steps.size(), 3);
   EXPECT_NEAR(letter.steps[2].points[0].x, 0.1, 1e-6);
   EXPECT_NEAR(letter.steps[2].points[0].y, 0.1, 1e-6);
