@@ -1089,7 +1089,12 @@ class Flow {
     double end = left;
     for (size_t i = part.first; i < part.end; ++i)
       end += row.words[i].width + (i > part.first ? row.words[i].gap : 0);
-    const double by = end + 0.4 * setting_.size - row.words[part.end].left;
+    // The words of an item keep their place as long as a blank parts them from its number.
+    constexpr double narrow = 0.8;
+    const double gap = is_behind_marker(row, part.end)
+                           ? std::min(narrow * blank_, 0.4 * setting_.size)
+                           : 0.4 * setting_.size;
+    const double by = end + gap - row.words[part.end].left;
     for (size_t i = part.end; by > 0 && i < row.words.size() && !row.words[i].leader; ++i)
       row.words[i].left += by;
     return end;

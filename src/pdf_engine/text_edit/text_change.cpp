@@ -444,8 +444,8 @@ void widen_for_swashes(const PageModel& model, LetterCase& letters, const Paragr
     most.right = std::max(most.right, reach.right * shown.size);
     // The boxes of lines are as high as most letters.
     constexpr double usual_bottom = -0.25, usual_top = 0.9;
-    most.bottom = std::min(most.bottom, (reach.bottom - usual_bottom) * shown.size);
-    most.top = std::max(most.top, (reach.top - usual_top) * shown.size);
+    most.bottom = std::min(most.bottom, reach.bottom * shown.size - usual_bottom * frame.size);
+    most.top = std::max(most.top, reach.top * shown.size - usual_top * frame.size);
   }
   for (pdf::Rect& area : areas)
     for (const Place by : {frame.along * most.left, frame.along * most.right,
@@ -1264,6 +1264,20 @@ void set_gaps(std::vector<Row>& rows, const Setting& setting, double old_blank, 
     }
 }
 
+/// "2." becomes smaller or larger: its words still begin where those around them do.
+void keep_words_behind_markers(std::vector<Row>& rows, const Room& room, const Setting& setting) {
+  constexpr double narrowest = 0.8, exact = 0.1;
+  for (Row& row : rows) {
+    if (row.words.size() < 2 || row.words[1].tab || !is_behind_marker(row, 1)) continue;
+    Word& word = row.words[1];
+    const bool is_shared =
+        (setting.rest_left && std::abs(*setting.rest_left - word.left) < exact * setting.size) ||
+        room.begins_column(row.base, word.left, 1);
+    const double gap = word.left - row.left - row.words[0].width;
+    if (is_shared) word.gap = std::max(gap, std::min(word.gap, narrowest * setting.blank));
+  }
+}
+
 /// Who wants a text in the middle or at a side means that of its cell. A line that stands in none
 /// has the room up to its neighbours and the margins.
 void take_room_to_align(const Room& room, const Line& first, Alignment old, Setting& setting) {
@@ -1531,6 +1545,9 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   RowBuilder builder(model.page, model.lines(), paragraph, text, letters, edit.style);
   auto rows = builder.build(edit.changes);
   if (!rows) return Err(EngineError(Kind::NoFontForText));
+  // All that it says is one drawing.
+  if (edit.style.scale != 1 && edit.changes.empty() && builder.dropped.empty())
+    return Err(EngineError(Kind::TextNotEditable));
   if (const std::string missing = edit.any_font ? "" : unlike_letters(*rows); !missing.empty())
     return Err(EngineError(Kind::NoLikeFont, missing));
 
@@ -1606,6 +1623,9 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
       for (const size_t piece : it.pieces) own_rules.push_back(model.page.rules[piece].box);
     }
   const Room room(model.page, model.lines(), paragraph, own_rules);
+  if (edit.style.changes_widths() && !edit.alignment &&
+      (setting.alignment == Alignment::Left || setting.alignment == Alignment::Justify))
+    keep_words_behind_markers(set.rows, room, setting);
   if (setting.lines > 1 && setting.wraps && !setting.has_edge && !setting.anew &&
       setting.alignment == Alignment::Left)
     setting.right = right_in_column(model, paragraph, room, setting.blank);

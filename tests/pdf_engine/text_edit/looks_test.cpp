@@ -24,6 +24,17 @@ TEST_F(EditPage, SmallerDotsStandWhereTheOthersDo) {
   for (const float x : dots) EXPECT_NEAR(std::remainder(x - 65, 5.56f), 0, 0.1);
 }
 
+TEST_F(EditPage, SmallerWordsOfAnItemBeginWhereItsOthersDo) {
+  open_with("/F 5 0 R",
+            "BT /F 12 Tf 20 300 Td (2.) Tj 14 0 Td (The words of an item) Tj 0 -14 Td "
+            "(that has two lines) Tj ET");
+  const std::string& text = texts->texts().at(0).text;
+  for (const float size : {8.f, 13.f})
+    EXPECT_NEAR(need(texts->set({.new_text = text, .size = size})).rows.at(0).letters.at(2).x, 34,
+                size > 12 ? 1 : 0.1)
+        << text;
+}
+
 TEST_F(EditPage, AccentsThatAreDrawnByThemselvesGoWithTheirLetter) {
   open("BT /F 10 Tf 20 300 Td (CAF) Tj 21.67 2 Td <b4> Tj -1.67 -2 Td (E here) Tj ET");
   const std::string text = texts->texts().at(0).text;
