@@ -63,7 +63,7 @@ bool ContentLayer::may_have_text_at(const PagePoint& at) const {
   return page && (known == objects_.end() || is_near_text(known->second.texts, at.at));
 }
 
-bool ContentLayer::click(const PagePoint& at, Window& window) {
+bool ContentLayer::click(const viewer::PagePress& at, Window& window) {
   const auto& document = viewer_->document();
   const bool ends_edit = quick_ && quick_->has_editor();
   // Who reads a signed document does not want to break it.

@@ -15,7 +15,7 @@ class ContentLayer : public viewer::PageLayer, public viewer::Writer {
   bool press(const viewer::PagePress& press, framework::Window& window) override;
   void drag(viewer::PagePoint to, framework::Window& window) override;
   void release(framework::Window& window) override;
-  bool click(const viewer::PagePoint& at, framework::Window& window) override;
+  bool click(const viewer::PagePress& at, framework::Window& window) override;
   std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
                                          framework::Window& window) override;
   void leave() override;

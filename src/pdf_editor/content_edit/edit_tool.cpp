@@ -248,16 +248,19 @@ Task<void> EditTool::fulfil(Wish wish, HeldInput held) {
   if (wish.what == Wish::What::ReplacePicture) co_await replace_picture();
 }
 
-void EditTool::edit_text_at(PagePoint at, Window& window) {
+void EditTool::edit_text_at(const viewer::PagePress& press, Window& window) {
   has_panel_ = false;
   pages_window_ = WindowHandle(window.id());
-  spawn(open_at(at, May::EditText, HeldInput(window))).detach();
+  spawn(open_at(press, May::EditText, HeldInput(window))).detach();
 }
 
-Task<void> EditTool::open_at(PagePoint at, May may, HeldInput held) {
+Task<void> EditTool::open_at(viewer::PagePress press, May may, HeldInput held) {
   const auto before = editor_;
-  co_await press_at(at, may);
-  if (editor_ && editor_ == before) held.drop_keys();  // it must be looked at first
+  co_await press_at(press, may);
+  if (editor_ && editor_ == before)
+    held.drop_keys();  // it must be looked at first
+  else if (editor_ && may == May::EditText && press.click_count > 1)
+    editor_.update([](TextEditor& it) { it.select_word(); });
 }
 
 /// What was typed before comes into the document first.

@@ -26,7 +26,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   void start_with(Wish wish, framework::Window& window);
 
   // Without its panel: a click on a text edits it, a press beside it ends that.
-  void edit_text_at(viewer::PagePoint at, framework::Window& window);
+  void edit_text_at(const viewer::PagePress& press, framework::Window& window);
   bool has_editor() const { return static_cast<bool>(editor_); }
   /// Takes a press on one of the editor's handles, or the second of a double click.
   bool press_handle(const viewer::PagePress& press, framework::Window& window);
@@ -90,7 +90,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   enum class May : uint8_t { EditAll, EditText };
   Task<void> press_at(viewer::PagePoint at, May may = May::EditAll);
   /// What is typed meanwhile is meant for the text there.
-  Task<void> open_at(viewer::PagePoint at, May may, framework::HeldInput held);
+  Task<void> open_at(viewer::PagePress press, May may, framework::HeldInput held);
   Task<void> fulfil(Wish wish, framework::HeldInput held);
   void edit_text(const Target& target, framework::Point at);
   void add_text(engine::PageKey page, framework::Point at);

@@ -84,6 +84,13 @@ void TextEditor::start(std::optional<Point> caret, Window& window) {
   });
 }
 
+void TextEditor::select_word() {
+  input_.update([](InputBaseState& it) {
+    if (const auto word = ui_base::input::Text(it.value()).word_at(it.selection().start))
+      it.select(*word);
+  });
+}
+
 void TextEditor::insert(std::string_view text) {
   input_.update([&](InputBaseState& it) { it.insert(text); });
 }

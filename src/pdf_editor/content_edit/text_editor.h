@@ -23,6 +23,7 @@ class TextEditor : public framework::View {
 
   /// `caret`: a place on the page; none: at the start.
   void start(std::optional<framework::Point> caret, framework::Window& window);
+  void select_word();  ///< at the caret
   /// What turns over the text is meant for the pages below.
   void pass_wheel_to(std::function<void(const framework::WheelEvent&)> pages) {
     on_wheel_ = std::move(pages);

@@ -28,7 +28,7 @@ bool CropLayer::dismiss(Window&) {
   return was_selected;
 }
 
-bool CropLayer::click(const viewer::PagePoint& at, Window&) {
+bool CropLayer::click(const viewer::PagePress& at, Window&) {
   const auto& document = viewer_->document();
   const auto& pages = *document->pages();
   const auto left = std::exchange(left_, std::nullopt);

@@ -11,7 +11,7 @@ class CropLayer : public viewer::PageLayer {
   explicit CropLayer(framework::Entity<viewer::PdfViewer> viewer) : viewer_(std::move(viewer)) {}
 
   framework::Element over_page(const viewer::PagePlace& place, framework::Window& window) override;
-  bool click(const viewer::PagePoint& at, framework::Window& window) override;
+  bool click(const viewer::PagePress& at, framework::Window& window) override;
   void leave() override;
   bool dismiss(framework::Window& window) override;
 

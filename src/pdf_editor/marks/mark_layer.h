@@ -38,7 +38,7 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
   void drag(viewer::PagePoint to, framework::Window& window) override;
   void release(framework::Window& window) override;
   bool is_moving() const override;
-  bool click(const viewer::PagePoint& at, framework::Window& window) override;
+  bool click(const viewer::PagePress& at, framework::Window& window) override;
   std::optional<framework::Cursor> hover(std::optional<viewer::PagePoint> point,
                                          framework::Window& window) override;
   bool covers(const viewer::PagePoint& point) const override;

@@ -141,6 +141,7 @@ bool LayerPointer::press(const Viewer& viewer, const framework::PressEvent& even
     viewer.update([&](PdfViewer& self) {
       auto& it = *self.state_;
       it.select(std::nullopt);
+      it.layer_took_press = true;
       if (press->page < it.pages->size())
         it.layer_drag = PdfViewer::State::LayerDrag{layer.weak(), it.key(press->page).id};
     });
@@ -228,11 +229,11 @@ bool LayerPointer::release(const Viewer& viewer, Window& window) {
   return true;
 }
 
-void LayerPointer::click(const Viewer& viewer, const PagePoint& at, Window& window) {
+void LayerPointer::click(const Viewer& viewer, const PagePress& press, Window& window) {
   std::vector<framework::Entity<PageLayer>> asked;
   viewer.update([&](PdfViewer& self) { asked = self.state_->pressable_layers(); });
   for (const auto& layer : asked)
-    if (layer.update([&](PageLayer& it) { return it.click(at, window); })) return;
+    if (layer.update([&](PageLayer& it) { return it.click(press, window); })) return;
 }
 
 void PdfViewer::State::scroll_for_layer() {

@@ -70,7 +70,8 @@ class PageLayer : public document::TextPlace {
   virtual bool is_moving() const { return false; }
   /// A single press that nobody took was let go in its place, on no link: the page's text only has
   /// its caret there. True: this layer does something with it.
-  virtual bool click(const PagePoint&, framework::Window&) { return false; }
+  /// Two clicks: the press of the first one has only ended what was being typed elsewhere.
+  virtual bool click(const PagePress&, framework::Window&) { return false; }
 
   /// The pointer moves without a button held; none: it is over no page. The answer is its shape,
   /// where this layer has something to press.

@@ -347,11 +347,11 @@ Element PdfViewer::State::root(Window& window) {
     window.on_event<ReleaseEvent>([viewer](const ReleaseEvent& event, Phase phase, Window& window) {
       if (phase != Phase::Capture || event.button == PointerButton::Right) return;
       if (LayerPointer::release(viewer, window)) return;
-      std::optional<PagePoint> clicked;
+      std::optional<PagePress> clicked;
       viewer.update([&](PdfViewer& self) {
         auto& it = *self.state_;
         it.pointer = event.position - it.origin;
-        if (const auto at = it.release()) clicked = it.layout.point_at(*at, it.scroll);
+        clicked = it.release();
       });
       if (clicked) LayerPointer::click(viewer, *clicked, window);
     });

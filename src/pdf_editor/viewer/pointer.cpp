@@ -41,10 +41,12 @@ void PdfViewer::State::press(const framework::PressEvent& event) {
 }
 
 void PdfViewer::State::press_on_text(const framework::PressEvent& event, Point at) {
+  const bool follows_layer = std::exchange(layer_took_press, false);
   auto place = layout.point_at(at, scroll);
   if (!place) return select(std::nullopt);
-  if (event.click_count == 1 && !event.modifiers.shift && !event.modifiers.control)
-    pressed_text = at;
+  const bool is_first = event.click_count == 1 || (event.click_count == 2 && follows_layer);
+  if (is_first && !event.modifiers.shift && !event.modifiers.control)
+    pressed_text = {at, event.click_count};
   auto found = text(place->page);
   if (!found) {
     request_text(place->page);
@@ -163,7 +165,7 @@ void PdfViewer::State::select_to(Point at) {
     request_text(place->page);
 }
 
-std::optional<Point> PdfViewer::State::release() {
+std::optional<PagePress> PdfViewer::State::release() {
   const bool was_dragging = dragged_bar || pan || is_selecting;
   dragged_bar.reset();
   pan.reset();
@@ -171,14 +173,17 @@ std::optional<Point> PdfViewer::State::release() {
   edge_scrolling.stop();
   if (was_dragging) self.notify();
   auto clicked = std::exchange(pressed_text, std::nullopt);
-  if (clicked && (!is_near(*clicked, pointer) || self.has_selection())) clicked.reset();
+  const bool is_click = clicked && is_near(clicked->at, pointer) &&
+                        (clicked->click_count > 1 || !self.has_selection());
   if (auto pressed = std::exchange(pressed_link, std::nullopt);
       pressed && is_near(*pressed, pointer))
     if (const engine::PageLink* link = link_at(*pressed)) {
       follow_link(engine::PageLink(*link));
       return std::nullopt;
     }
-  return clicked;
+  const auto place = is_click ? layout.point_at(clicked->at, scroll) : std::nullopt;
+  if (!place) return std::nullopt;
+  return PagePress{*place, clicked->click_count, {}};
 }
 
 Cursor PdfViewer::State::cursor() const {

@@ -144,9 +144,15 @@ struct PdfViewer::State {
   ui_base::auto_scroll::AutoScroll edge_scrolling;
   bool closes_menu = false;  ///< the press is about an open menu, and marks nothing on the pages
   std::optional<Point> pressed_link;  ///< where the press was
-  std::optional<Point> pressed_text;  ///< the same, for a single press that may become a click
-  Point pointer;                      ///< in the view, while a button is held
-  Point touched_at;                   ///< the finger that pans
+  /// The same, for a press that may become a click.
+  struct PressedText {
+    Point at;
+    int click_count;
+  };
+  std::optional<PressedText> pressed_text;
+  bool layer_took_press = false;  ///< the last one
+  Point pointer;                  ///< in the view, while a button is held
+  Point touched_at;               ///< the finger that pans
   enum class Over : uint8_t { Nothing, Text, Link } over = Over::Nothing;
 
   void press(const framework::PressEvent& event);
@@ -159,8 +165,8 @@ struct PdfViewer::State {
   float beyond_view() const;
   void extend_selection(Point at);
   void select_to(Point at);
-  /// Where the pages were clicked, if nothing came of it here.
-  std::optional<Point> release();
+  /// The press that has become a click on the pages, if nothing came of it here.
+  std::optional<PagePress> release();
   framework::Cursor cursor() const;
 
   // --- What stands out --------------------------------------------------------------------------
@@ -217,7 +223,7 @@ struct LayerPointer {
   static bool move(const Viewer& viewer, const framework::MoveEvent& event, bool is_over_view,
                    Window& window);
   static bool release(const Viewer& viewer, Window& window);
-  static void click(const Viewer& viewer, const PagePoint& at, Window& window);
+  static void click(const Viewer& viewer, const PagePress& press, Window& window);
   static void press_for_menu(const Viewer& viewer, const framework::PressEvent& event,
                              Window& window);
   static void fill_menu(const Viewer& viewer, ui_component::menu::PopupMenu& menu, Window& window);
