@@ -93,6 +93,8 @@ Task<void> BookmarksWindow::receive(engine::Ticket<Bookmarks> ticket) {
 }
 
 // --- Editing -------------------------------------------------------------------------------------
+// Buttons leave the focus in a name that is being typed. It is for the bookmark that had this place
+// before they change anything.
 
 /// `named` got a new name.
 Task<bool> BookmarksWindow::save(std::optional<BookmarkPath> named) {
@@ -126,6 +128,7 @@ void BookmarksWindow::add(Window& window) {
   if (!document_ || !viewer || viewer->document() != document_) return;
   const size_t page = viewer->current_page();
   if (page >= document_->page_count()) return;
+  end_renaming(true).detach();
   selected_ = bookmarks::add(bookmarks_, (*document_->pages())[page].key.id,
                              tr("sidebar.page", {{"n", page + 1}}).str(),
                              [this](uint64_t id) { return document_->position_of(id); });
@@ -135,18 +138,21 @@ void BookmarksWindow::add(Window& window) {
 
 void BookmarksWindow::remove() {
   if (!selected_ || !find(bookmarks_, *selected_)) return;
+  end_renaming(true).detach();
   selected_ = bookmarks::remove(bookmarks_, *selected_);
   save().detach();
 }
 
 void BookmarksWindow::move(bool up) {
   if (!selected_ || !can_move(bookmarks_, *selected_, up)) return;
+  end_renaming(true).detach();
   selected_ = bookmarks::move(bookmarks_, *selected_, up);
   show(*selected_);
   save().detach();
 }
 
 void BookmarksWindow::start_renaming(BookmarkPath path, Window& window) {
+  end_renaming(true).detach();
   const OutlineItem* item = find(bookmarks_, path);
   if (!item) return;
   given_up_.reset();
@@ -295,7 +301,10 @@ Element BookmarksWindow::toolbar() {
           .variant = ui_component::button::Variant::Ghost,
           .size = ui_component::button::Size::Small,
           .disabled = !document_,
-          .on_click = listener([this](const ClickEvent&, Window& window) { add(window); })})
+          .on_click = listener([this](const ClickEvent& click, Window& window) {
+            if (click.click_count == 1) return add(window);
+            if (selected_) start_renaming(*selected_, window);  // a double click wants one, too
+          })})
       .child(div().flex())
       .child(button("bookmark-rename", "icons/pencil.svg", tr("bookmarks.rename"), has_one,
                     [this](const ClickEvent&, Window& window) {
