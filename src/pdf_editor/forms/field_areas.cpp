@@ -125,11 +125,15 @@ void FormLayer::fill_choices(const Field& field, PopupMenu& menu) {
 
 Element FormLayer::show_list(const Field& field, const PagePlace& place) {
   if (field.options.empty() && !field.edit) return paper(field);  // there is nothing to choose
+  const bool has_text = field.combo && field.edit;
+  // It lies below the whole field, though only the sign at its end opens it.
+  const auto align =
+      has_text ? ui_base::popup::OverlayAlign::End : ui_base::popup::OverlayAlign::Start;
   auto menu = [&](auto trigger) {
     return DropdownMenu{.id = "choices",
                         .trigger = trigger,
                         .menu = [this, field](PopupMenu& it, Window&) { fill_choices(field, it); },
-                        .placement = {.gap = 5},
+                        .placement = {.align = align, .gap = 5},
                         .style = style().fill()};
   };
   auto sign = row()
@@ -139,7 +143,7 @@ Element FormLayer::show_list(const Field& field, const PagePlace& place) {
                   .text_color(page_colors::sign)
                   .child(svg("icons/chevron-down.svg").size(11 * place.zoom));
   auto list = paper(field).role(Role::Button).value_text(shown_value(field));
-  if (field.combo && field.edit) {
+  if (has_text) {
     // The text opens the editor, the sign the list.
     auto open_list = [sign](const DropdownMenu::Trigger& trigger) mutable -> Element {
       return sign.id("open-list").on_click(trigger.on_click);

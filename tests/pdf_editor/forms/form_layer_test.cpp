@@ -176,6 +176,28 @@ TEST_F(OneFieldTest, TabLeavesItWithItsText) {
   EXPECT_EQ(value("town"), "Ulm");
 }
 
+struct ListsTest : FormLayerTest {
+  ListsTest()
+      : FormLayerTest(pdf::small_pdf({
+            "<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R 6 0 R] >> >>",
+            "<< /Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 400 600] >>",
+            "<< /Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R] >>",
+            "<< /Type /Page /Parent 2 0 R >>",
+            widget(550, "/FT /Ch /Ff 131072 /T (given) /Opt [(Red) (Blue)]"),
+            widget(520, "/FT /Ch /Ff 393216 /T (own) /Opt [(Red) (Blue)]"),
+        })) {}
+};
+
+TEST_F(ListsTest, OpenBelowTheirFields) {
+  for (const float y : {40.f, 70.f}) {
+    window.click(open.place(0, {240, y}));
+    const auto item = window.find(Role::MenuItem, "Red");
+    ASSERT_TRUE(item);
+    EXPECT_LT(std::abs(item->bounds.left() - open.place(0, {50, y}).x), 10);
+    window.press("escape");
+  }
+}
+
 struct TwinFieldsTest : FormLayerTest {
   TwinFieldsTest()
       : FormLayerTest(pdf::small_pdf({
