@@ -1629,6 +1629,12 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   if (setting.lines > 1 && setting.wraps && !setting.has_edge && !setting.anew &&
       setting.alignment == Alignment::Left)
     setting.right = right_in_column(model, paragraph, room, setting.blank);
+  // In another size, too, it goes on to the margin that ended its lines.
+  if (setting.lines > 1 && setting.wraps && !setting.has_edge && setting.anew && !edit.width &&
+      !edit.alignment && setting.alignment == Alignment::Left)
+    setting.right = std::max(
+        setting.right, room.right_end(first.base, setting.right,
+                                      right_in_column(model, paragraph, room, setting.blank)));
   // A word that went too far has gone.
   if (setting.lines > 1 && setting.wraps && !setting.anew &&
       (paragraph.alignment == Alignment::Left || paragraph.alignment == Alignment::Justify))
