@@ -127,6 +127,9 @@ std::set<size_t> EditablePage::drawn_with(size_t text) const {
       if (const auto copies = model_.found.copies.find(glyph); copies != model_.found.copies.end())
         for (const size_t copy : copies->second) shown.insert(glyphs[copy].shown);
     }
+  for (const MirroredLetter& it :
+       mirrored_letters(model_.page, model_.lines(), model_.paragraphs[text].lines))
+    shown.insert(glyphs[it.glyph].shown);
   return shown;
 }
 
@@ -448,6 +451,8 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
         draw(letter, origin, wish.colour, row.drawn);
       }
   }
+  for (const SetText::Beside& it : set.mirrored)
+    draw(it.letter, it.at + edit.move, wish.colour, rows.front().drawn);
   // Each row begins behind the one before it; blanks at its end belong to it.
   size_t next = 0;
   for (size_t i = 0; i < rows.size(); ++i) {

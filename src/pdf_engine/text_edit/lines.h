@@ -43,6 +43,15 @@ struct Line {
   pdf::Rect box() const;
 };
 
+/// The second letter of "XƎTEX" stands mirrored among the others, and was read as a line by itself.
+struct MirroredLetter {
+  size_t line = 0, glyph = 0;
+  size_t before = 0;  ///< the letter of the text that it follows
+};
+/// Those among `own`.
+std::vector<MirroredLetter> mirrored_letters(const PageText& page, const std::vector<Line>& lines,
+                                             std::span<const size_t> own);
+
 /// With one as wide as a letter, half of which is empty: "。"
 bool ends_with_square_stop(const Line& line);
 

@@ -314,6 +314,7 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
       style_(style),
       hyphens_(text.hyphens),
       wraps_(std::ranges::count(paragraph.ends_early, false) > 0) {
+  const auto mirrored = mirrored_letters(page, lines, paragraph.lines);
   for (size_t number = 0; number < paragraph.lines.size(); ++number) {
     const Line& line = lines[paragraph.lines[number]];
     auto& words = old_words_.emplace_back();
@@ -333,8 +334,11 @@ RowBuilder::RowBuilder(const PageText& page, const std::vector<Line>& lines,
         if (words.size() > 1) {
           const Word& before = words[words.size() - 2];
           word.gap = word.left - before.left - before.width;
-          word.bound = has_underscore(line, word.left - word.gap, word.left) ||
-                       is_exponent(line, before.letters.back().glyph, glyph, word.gap);
+          const size_t last = last_letters[words.size() - 2];
+          word.bound =
+              has_underscore(line, word.left - word.gap, word.left) ||
+              std::ranges::find(mirrored, last, &MirroredLetter::before) != mirrored.end() ||
+              is_exponent(line, before.letters.back().glyph, glyph, word.gap);
         }
       }
       words.back().text += line.text[i];

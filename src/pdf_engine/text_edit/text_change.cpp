@@ -83,6 +83,23 @@ class Collector {
         {area.left + move.x, area.bottom + move.y, area.right + move.x, area.top + move.y});
   }
 
+  void add_mirrored(const SetText::Beside& it, Place move) {
+    const Place at = it.at + move;
+    if (!it.letter.fresh) return move_glyph(it.old, at - page_.glyphs[it.old].origin);
+    const NewLetter& fresh = *it.letter.fresh;
+    drop(it.old);
+    change.shown[page_.glyphs[it.old].shown].glyphs[it.old].before.push_back(
+        {.origin = at,
+         .font = fresh.font,
+         .size = fresh.size,
+         .stretch = fresh.stretch,
+         .colour = fresh.colour,
+         .outline = fresh.outline,
+         .bytes = fresh.bytes,
+         .text = {fresh.character},
+         .advance = fresh.advance});
+  }
+
   void drop(size_t glyph) { change.shown[page_.glyphs[glyph].shown].glyphs[glyph].drop = true; }
 
   PageChange finish() {
@@ -374,6 +391,8 @@ void recolour(const PageModel& model, const Paragraph& paragraph, const std::str
           if (fill(copy) == seen) paint(copy);
     }
   }
+  for (const MirroredLetter& it : mirrored_letters(page, model.lines(), paragraph.lines))
+    paint(it.glyph);
 }
 
 /// Further than the old text did.
@@ -1252,11 +1271,13 @@ size_t usual_letter(const PageText& page, const Line& line) {
 
 /// Between words that are set anew: gaps grow and shrink with the letters, and those that filled a
 /// line are as wide as blanks again.
-void set_gaps(std::vector<Row>& rows, const Setting& setting, double old_blank, bool were_filled) {
+void set_gaps(std::vector<Row>& rows, const Setting& setting, double old_blank, double scale,
+              bool were_filled) {
   constexpr double thinnest = 0.6;
   for (Row& row : rows)
     for (size_t i = 1; i < row.words.size(); ++i) {
       Word& word = row.words[i];
+      if (word.bound) word.gap *= scale;
       if (word.tab || word.leader || word.joined || word.bound || word.keeps_gap ||
           word.gap < thinnest * old_blank || is_behind_marker(row, i))
         continue;
@@ -1394,6 +1415,34 @@ bool tears_stack(const PageModel& model, const Paragraph& paragraph, const SetTe
   return false;
 }
 
+/// They follow the letter in front of them, in its new look, and go when that does.
+void place_mirrored(const PageModel& model, LetterCase& letters, const Paragraph& paragraph,
+                    const Style& style, std::span<const MirroredLetter> mirrored, SetText& set) {
+  const Line& frame = model.lines()[paragraph.lines[0]];
+  const auto& glyphs = model.page.glyphs;
+  for (const MirroredLetter& it : mirrored) {
+    const Place offset = (glyphs[it.glyph].origin - glyphs[it.before].origin) * style.scale;
+    bool is_there = false;
+    for (const Row& row : set.rows)
+      for (const Word& word : row.words)
+        for (const Letter& letter : word.letters) {
+          if (letter.glyph != it.before && !(letter.is_same && letter.anchor == it.before))
+            continue;
+          is_there = true;
+          SetText::Beside beside{.letter = {.glyph = it.glyph}, .old = it.glyph};
+          beside.at = frame.place(word.left + letter.x, row.base + letter.lift) + offset;
+          if (style.changes_widths()) {
+            const auto fresh = letters.word(glyphs[it.glyph].text, glyphs[it.glyph].shown, style);
+            beside.letter = {.fresh = fresh && fresh->size() == 1 ? fresh->front()
+                                                                  : letters.same(it.glyph, style),
+                             .anchor = it.glyph};
+          }
+          set.mirrored.push_back(std::move(beside));
+        }
+    if (!is_there) set.dropped.push_back(it.glyph);
+  }
+}
+
 /// The new letters that would look foreign among the others, each once.
 std::string unlike_letters(const std::vector<Row>& rows) {
   std::u32string letters;
@@ -1459,6 +1508,8 @@ std::vector<pdf::Rect> places_of(const PageModel& model, LetterCase& letters,
       if (const auto copies = model.found.copies.find(glyph); copies != model.found.copies.end())
         std::ranges::for_each(copies->second, add);
     }
+  for (const MirroredLetter& it : mirrored_letters(model.page, model.lines(), paragraph.lines))
+    add(it.glyph);
   for (const SetText::Moved& moved : attached)
     if (moved.old && moved.old->kind != Attached::Kind::Link) {
       places.push_back(model.page.rules[moved.old->index].box);
@@ -1604,7 +1655,7 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   if (setting.anew) {
     for (Row& row : *rows) row.edited = true;
     if (const double old_blank = letters.blank(shown, {}); old_blank > 0 && setting.blank > 0)
-      set_gaps(*rows, setting, old_blank,
+      set_gaps(*rows, setting, old_blank, edit.style.scale,
                paragraph.alignment == Alignment::Justify && setting.wraps);
   }
 
@@ -1622,7 +1673,13 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
       own_rules.push_back(model.page.rules[it.index].box);
       for (const size_t piece : it.pieces) own_rules.push_back(model.page.rules[piece].box);
     }
-  const Room room(model.page, model.lines(), paragraph, own_rules);
+  // Mirrored letters go with the text, and are nothing to keep off.
+  const auto mirrored = mirrored_letters(model.page, model.lines(), paragraph.lines);
+  std::vector<Line> others;
+  if (!mirrored.empty()) others = model.lines();
+  for (const MirroredLetter& it : mirrored) others[it.line].hidden = true;
+  const std::vector<Line>& lines = mirrored.empty() ? model.lines() : others;
+  const Room room(model.page, lines, paragraph, own_rules);
   if (edit.style.changes_widths() && !edit.alignment &&
       (setting.alignment == Alignment::Left || setting.alignment == Alignment::Justify))
     keep_words_behind_markers(set.rows, room, setting);
@@ -1703,7 +1760,7 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   if (edit.move.length() == 0 && !edit.may_overlap && !is_empty &&
       std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.has_accent(glyph); }))
     return Err(EngineError(Kind::TextWouldMoveOthers));
-  const Bonds bonds(model.page, model.lines(), paragraph, all_attached);
+  const Bonds bonds(model.page, lines, paragraph, all_attached);
   const bool stays = !edit.may_overlap && !edit.sets_anew() && edit.move.length() == 0,
              keeps_place = stays && !is_empty;
   // The end of a full line, behind a gap as wide as between columns: its word goes on below.
@@ -1796,6 +1853,7 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
       return Err(EngineError(Kind::TextWouldMoveOthers));
   }
   join_underlines(set.attached, model, paragraph, setting.size);
+  place_mirrored(model, letters, paragraph, edit.style, mirrored, set);
   if (edit.underline == true)
     set.attached.push_back({std::nullopt, new_underlines(set.rows, setting.size)});
   return set;
@@ -1847,6 +1905,7 @@ Result<PageChange, EngineError> change_text(const PageModel& model, LetterCase& 
   const Line& frame = model.lines()[paragraph.lines[0]];
   Collector collector(model, letters);
   for (size_t glyph : set.dropped) collector.drop(glyph);
+  for (const SetText::Beside& it : set.mirrored) collector.add_mirrored(it, edit.move);
   std::set<size_t> unchanged;
   for (const Row& row : set.rows) {
     if (row.changed || edit.move.length() > 0) {

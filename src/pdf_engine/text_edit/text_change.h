@@ -49,6 +49,14 @@ struct SetText {
     std::vector<pdf::Rect> places;
   };
   std::vector<Moved> attached;
+
+  /// Mirrored ones among them, which are no part of the text's rows.
+  struct Beside {
+    Letter letter;
+    size_t old = nothing;
+    Place at;  ///< on the page, before the text moves
+  };
+  std::vector<Beside> mirrored;
 };
 Result<SetText, EngineError> set_text(const PageModel& model, LetterCase& letters,
                                       const TextEdit& edit);

@@ -53,6 +53,26 @@ TEST_F(EditPage, AccentsThatAreDrawnByThemselvesGoWithTheirLetter) {
   }
 }
 
+TEST_F(EditPage, MirroredLettersGoWithTheirWord) {
+  const std::string text = "Set in X TEX today";
+  const auto place_after = [&](TextWish wish) {
+    open(
+        "BT /F 10 Tf 20 300 Td (Set in X) Tj 43 0 Td (TEX today) Tj ET BT /F 10 Tf -1 0 0 1 62.5 "
+        "298 Tm (E) Tj ET");
+    EXPECT_EQ(texts->texts().at(0).text, text);
+    if (wish.new_text.empty()) wish.new_text = text;
+    EXPECT_EQ(apply(ChangeText{key(), text, std::move(wish)}), "");
+    for (const auto& it : texts->texts())
+      if (it.text == "E") return fmt::format("{:.0f} {:.0f}", it.box.x, it.box.width);
+    return std::string("gone");
+  };
+  EXPECT_EQ(place_after({.bold = false}), "56 7");
+  EXPECT_EQ(place_after({.moved = {50, 30}}), "106 7");
+  EXPECT_EQ(place_after({.size = 20}), "92 13");
+  EXPECT_EQ(place_after({.new_text = "Set again in X TEX today"}), "83 7");
+  EXPECT_EQ(place_after({.new_text = "Set in ink today"}), "gone");
+}
+
 TEST_F(EditPage, LargerWordsKeepOffTheNextText) {
   open("BT /F 10 Tf 20 300 Td (a cell) Tj 40 0 Td (the next cell) Tj ET");
   EXPECT_TRUE(texts->set({.new_text = "a cell", .size = 14}));
