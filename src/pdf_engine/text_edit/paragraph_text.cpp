@@ -2255,6 +2255,10 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
                              // An accent that no letter takes in is a sign of its own there.
                              is_mark((*fresh)[i].character)))
       (*fresh)[i] = letters_.same(glyph, style);
+  // A ligature of a script that no other font has.
+  if (same_as != nothing && !style.changes_font() &&
+      std::ranges::any_of(*fresh, &NewLetter::is_unlike))
+    return add_same(same_as, start, style);
   for (size_t i = 0; same_as == nothing && !replaced.empty() && i < fresh->size(); ++i)
     keep_form((*fresh)[i], replaced[composed.starts[i]], style);
   if (blank_follows)
