@@ -1587,6 +1587,24 @@ double RowBuilder::spread_at(size_t shown) const {
   return *middle < least * text.size ? 0 : *middle;
 }
 
+/// White that no blank says: "2.1Title", or a label whose letters are spread over its column.
+double RowBuilder::white_between(size_t before, size_t glyph) const {
+  constexpr double least = 0.08, exact = 0.04;
+  if (paragraph_.lines.size() > 1 || before == nothing || glyph == nothing) return 0;
+  const Line& line = lines_[paragraph_.lines[0]];
+  const auto white = [&](size_t first, size_t second) {
+    return left_of(page_, line, second) - right_of(page_, line, first);
+  };
+  if (white(before, glyph) < least * line.size) return 0;
+  if (may_break_between(page_.glyphs[before].text.back(), page_.glyphs[glyph].text.front()))
+    return white(before, glyph);
+  // The font may tell wrong widths, and all letters be spread out.
+  size_t close = 0;
+  for (size_t i = 1; i < line.glyphs.size(); ++i)
+    close += std::abs(white(line.glyphs[i - 1], line.glyphs[i])) < exact * line.size;
+  return 2 * close > line.glyphs.size() ? white(before, glyph) : 0;
+}
+
 /// Between new words: justified lines have gaps of their own.
 double RowBuilder::usual_gap(bool joined) const {
   if (const double cell = lines_[paragraph_.lines[line_]].cell; cell > 0 && !joined) return cell;
@@ -2278,7 +2296,16 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
     NewLetter& letter = (*fresh)[i];
     letter.spacing = gap;
     const bool blank = is_blank(letter.character);
-    if (!blank && opens_word(letter.character)) open_word(letter.character);
+    const bool is_same = same_as != nothing && !blank;
+    const size_t old = is_same ? text_.sources[same_as + composed.starts[i]].glyph : nothing;
+    if (!blank && opens_word(letter.character)) {
+      open_word(letter.character);
+      const auto& words = rows_.back().words;
+      if (words.size() > 1 && words.back().joined && !words[words.size() - 2].letters.empty())
+        if (const Letter& before = words[words.size() - 2].letters.back(); before.is_same)
+          if (const double white = white_between(before.anchor, old); white > 0)
+            rows_.back().words.back().gap = white * style.scale;
+    }
     Word& word = rows_.back().words.back();
     word.is_new = true;
     double x = word.width;
@@ -2302,24 +2329,23 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
         if (step) break;
       }
     }
-    const bool is_same = same_as != nothing && !blank;
     // Those of "LaTeX" stand closer than their widths say.
     if (is_same && !word.letters.empty() && word.letters.back().is_same) {
       // Of another font, usual pairs have distances of their own.
       const double clearly = style.changes_font() ? 0.13 : 0.05;
       const Letter& before = word.letters.back();
-      const size_t glyph = text_.sources[same_as + composed.starts[i]].glyph;
       const Line& line = lines_[paragraph_.lines[line_]];
-      const double kerning =
-          before.anchor == nothing || glyph == nothing
-              ? 0
-              : left_of(page_, line, glyph) - right_of(page_, line, before.anchor);
-      if (before.anchor != glyph && kerning < -clearly * line.size && kerning > -line.size)
+      const double kerning = before.anchor == nothing || old == nothing
+                                 ? 0
+                                 : left_of(page_, line, old) - right_of(page_, line, before.anchor);
+      if (before.anchor != old && kerning < -clearly * line.size && kerning > -line.size)
         x = before.x + before.width + kerning * style.scale;
+      else if (const double white = white_between(before.anchor, old); white > 0)
+        x = before.x + before.width + white * style.scale;
     }
     word.letters.push_back(
         {.fresh = letter,
-         .anchor = is_same ? text_.sources[same_as + composed.starts[i]].glyph : anchor.glyph,
+         .anchor = is_same ? old : anchor.glyph,
          .behind = anchor.behind,
          .character = blank ? nothing : start + composed.starts[i],
          .is_same = is_same,

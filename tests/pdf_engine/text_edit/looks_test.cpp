@@ -53,6 +53,14 @@ TEST_F(EditPage, AccentsThatAreDrawnByThemselvesGoWithTheirLetter) {
   }
 }
 
+TEST_F(EditPage, WhiteWithoutABlankGrowsWithItsLetters) {
+  open("BT /F 12 Tf 20 300 Td (2.10) Tj 24.5 0 Td (Beaconing) Tj ET");
+  ASSERT_EQ(texts->texts().at(0).text, "2.10Beaconing");
+  EXPECT_NEAR(
+      need(texts->set({.new_text = "2.10Beaconing", .size = 24})).rows.at(0).letters.at(4).x, 69,
+      0.1);
+}
+
 TEST_F(EditPage, MirroredLettersGoWithTheirWord) {
   const std::string text = "Set in X TEX today";
   const auto place_after = [&](TextWish wish) {
