@@ -96,8 +96,8 @@ std::vector<std::pair<size_t, size_t>> lines_without_icons(const ParagraphText& 
 
 }  // namespace
 
-PageTexts::PageTexts(std::shared_ptr<EditablePage> page, std::set<std::string>& poor_fonts)
-    : page_(std::move(page)), poor_fonts_(poor_fonts) {
+PageTexts::PageTexts(std::shared_ptr<EditablePage> page, Known& known)
+    : page_(std::move(page)), known_(known) {
   for (size_t i = 0; i < page_->texts().size(); ++i) add_text(i);
 }
 
@@ -194,7 +194,7 @@ void PageTexts::add_pieces(Text& text) {
     if (!has_words(content) || is_address(content)) continue;
     text.pieces.push_back({start, end, std::move(content)});
     find_usual_letter(read, text.pieces.back());
-    find_special_words(text.number, read, underscores, text.pieces.back());
+    find_special_words(read, underscores, text.pieces.back());
     const ShownFont* font = text.pieces.back().font;
     // Nobody knows what letters that are others than they say would mean.
     if (is_code(text.pieces.back()) || (font && page_->letters().says_other_letters(*font)))
@@ -264,42 +264,183 @@ size_t find_word(std::u32string_view text, std::u32string_view word, bool is_sma
   return text.npos;
 }
 
-/// What looks different keeps its letters where the translation has the same word.
-std::vector<Change> changes_of(const PageTexts::Text::Piece& piece, std::u32string_view translation,
-                               double scale) {
-  const std::u32string old = characters_of(piece.content);
+using Piece = PageTexts::Text::Piece;
+
+/// Where words that look different stand in the translation.
+struct Match {
+  size_t start = 0, end = 0;  ///< in the old text
+  size_t from = 0, to = 0;    ///< in the translation
+  bool is_same = false;       ///< the words themselves: they keep their letters
+};
+
+std::u32string phrase_in(const Piece& piece, const Piece::Special& special) {
+  return characters_of(piece.content)
+      .substr(special.start - piece.start, special.end - special.start);
+}
+
+/// Looks up the special words of a text in its translation.
+class Matches {
+ public:
+  Matches(const Piece& piece, std::u32string_view translation,
+          const std::map<std::string, std::string>& phrases)
+      : piece_(piece), old_(characters_of(piece.content)), translation_(translation) {
+    matches_.resize(piece.special.size());
+    for (size_t i = 0; i < matches_.size(); ++i) matches_[i] = same(piece.special[i], from(i));
+    for (size_t i = 0; i < matches_.size(); ++i)
+      if (!matches_[i]) matches_[i] = translated(piece.special[i], from(i), to(i), phrases);
+    for (size_t i = 0; i < matches_.size(); ++i)
+      if (!matches_[i] && piece.special[i].is_link)
+        matches_[i] = guessed(piece.special[i], from(i), to(i));
+  }
+
+  std::vector<Match> all(bool with_drawn_lines) const {
+    std::vector<Match> found;
+    for (size_t i = 0; i < matches_.size(); ++i) {
+      const Piece::Special& special = piece_.special[i];
+      if (special.has_drawn_lines && !with_drawn_lines) continue;
+      if (matches_[i])
+        found.push_back(*matches_[i]);
+      else
+        add_words(special, from(i), to(i), found);
+    }
+    return found;
+  }
+
+ private:
+  size_t from(size_t number) const {
+    while (number-- > 0)
+      if (matches_[number]) return matches_[number]->to;
+    return 0;
+  }
+  size_t to(size_t number) const {
+    while (++number < matches_.size())
+      if (matches_[number]) return matches_[number]->from;
+    return translation_.size();
+  }
+
+  std::optional<Match> same(const Piece::Special& special, size_t from) const {
+    const std::u32string word = pdf::fonts::ComposedText::of(phrase_in(piece_, special)).letters;
+    const size_t at =
+        word.empty() ? word.npos : find_word(translation_, word, special.is_small, from);
+    if (at == word.npos) return std::nullopt;
+    return Match{special.start, special.end, at, at + word.size(), true};
+  }
+
+  std::optional<Match> translated(const Piece::Special& special, size_t from, size_t to,
+                                  const std::map<std::string, std::string>& phrases) const {
+    const auto known = phrases.find(foundation::to_utf8(phrase_in(piece_, special)));
+    if (known == phrases.end() || known->second.empty()) return std::nullopt;
+    std::u32string phrase = characters_of(known->second);
+    const auto first = static_cast<UChar32>(phrase[0]);
+    // Models begin a text with a capital.
+    for (const UChar32 start : {first, u_tolower(first), u_toupper(first)}) {
+      phrase[0] = static_cast<char32_t>(start);
+      const size_t at = find_word(translation_.substr(0, to), phrase, false, from);
+      if (at != phrase.npos) return Match{special.start, special.end, at, at + phrase.size()};
+    }
+    return std::nullopt;
+  }
+
+  /// A link must lead on from somewhere: about as many words, at about the same place.
+  std::optional<Match> guessed(const Piece::Special& special, size_t from, size_t to) const {
+    const auto words = [](std::u32string_view text) {
+      std::vector<std::pair<size_t, size_t>> found;
+      for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == U' ') continue;
+        if (i == 0 || text[i - 1] == U' ') found.emplace_back(i, i);
+        if (u_isalnum(static_cast<UChar32>(text[i]))) found.back().second = i + 1;
+      }
+      std::erase_if(found, [](const auto& it) { return it.first >= it.second; });
+      return found;
+    };
+    auto own = words(translation_);
+    const auto old = words(old_);
+    if (old.empty()) return std::nullopt;
+    const double growth = static_cast<double>(own.size()) / static_cast<double>(old.size());
+    const auto scaled = [&](std::ptrdiff_t count) {
+      return static_cast<size_t>(std::lround(growth * static_cast<double>(count)));
+    };
+    const auto word_at = [&](size_t character) {
+      return std::ranges::count_if(
+          old, [&](const auto& it) { return it.first < character - piece_.start; });
+    };
+    const size_t first = scaled(word_at(special.start));
+    const size_t count = std::max<size_t>(1, scaled(word_at(special.end) - word_at(special.start)));
+    const auto is_free = [&](const auto& it) { return it.first >= from && it.second <= to; };
+    size_t start = std::min(first, own.size());
+    while (start > 0 && (start == own.size() || own[start].second > to)) --start;
+    while (start < own.size() && own[start].first < from) ++start;
+    if (start == own.size() || !is_free(own[start])) return std::nullopt;
+    size_t last = start;
+    while (last + 1 < own.size() && last + 1 < start + count && is_free(own[last + 1])) ++last;
+    size_t begin = own[start].first;
+    while (!u_isalnum(static_cast<UChar32>(translation_[begin]))) ++begin;
+    return Match{special.start, special.end, begin, own[last].second};
+  }
+
+  /// Some words may be the same in both languages.
+  void add_words(const Piece::Special& special, size_t from, size_t to,
+                 std::vector<Match>& found) const {
+    const std::u32string phrase = phrase_in(piece_, special);
+    for (size_t start = 0; start < phrase.size();) {
+      const size_t end = std::min(phrase.find(U' ', start), phrase.size());
+      const Piece::Special word{special.start + start, special.start + end, special.is_small};
+      if (const auto match = end > start ? same(word, from) : std::nullopt;
+          match && match->to <= to)
+        found.push_back(*match), from = match->to;
+      start = end + 1;
+    }
+  }
+
+  const Piece& piece_;
+  const std::u32string old_;
+  const std::u32string_view translation_;
+  std::vector<std::optional<Match>> matches_;
+};
+
+/// What looks different goes on doing so where the translation says it.
+std::vector<Change> changes_of(const Piece& piece, std::u32string_view translation, double scale,
+                               const std::map<std::string, std::string>& phrases) {
   std::vector<Change> changes;
   size_t start = piece.start, done = 0;
-  const auto add = [&](size_t end, size_t until) {
+  const auto add = [&](size_t end, size_t until, size_t like) {
     if (start < end || done < until)
-      changes.push_back(
-          {start, end, std::u32string(translation.substr(done, until - done)), piece.usual});
+      changes.push_back({start, end, std::u32string(translation.substr(done, until - done)), like});
+    start = end, done = until;
   };
-  for (const auto& [first, end, is_small, has_drawn_lines] : piece.special) {
-    // Lines don't become smaller: letters take their place.
-    if (has_drawn_lines && scale != 1) continue;
-    const std::u32string word =
-        pdf::fonts::ComposedText::of(old.substr(first - piece.start, end - first)).letters;
-    const size_t at = word.empty() ? word.npos : find_word(translation, word, is_small, done);
-    if (at == translation.npos) continue;
-    add(first, at);
-    start = end, done = at + word.size();
+  // Lines don't become smaller: letters take their place.
+  for (const Match& it : Matches(piece, translation, phrases).all(scale == 1)) {
+    add(it.start, it.from, piece.usual);
+    if (it.is_same)
+      start = it.end, done = it.to;
+    else
+      add(it.end, it.to, it.start);
   }
-  add(piece.end, translation.size());
+  add(piece.end, translation.size(), piece.usual);
   return changes;
 }
 
 }  // namespace
+
+std::vector<std::string> PageTexts::phrases_of(const Text::Piece& piece) {
+  std::vector<std::string> phrases;
+  for (const Piece::Special& special : piece.special) {
+    std::string phrase = foundation::to_utf8(phrase_in(piece, special));
+    if (!special.has_drawn_lines && has_words(phrase) && !is_address(phrase))
+      phrases.push_back(std::move(phrase));
+  }
+  return phrases;
+}
 
 TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& translations,
                              double scale) {
   TextEdit edit{.paragraph = text.number, .style = {.scale = scale}, .any_font = true};
   for (size_t i = 0; i < text.pieces.size(); ++i)
     if (const auto& piece = text.pieces[i]; translations[i] != piece.content)
-      std::ranges::copy(changes_of(piece, characters_of(translations[i]), scale),
+      std::ranges::copy(changes_of(piece, characters_of(translations[i]), scale, known_.phrases),
                         std::back_inserter(edit.changes));
   const ShownFont* font = text.pieces.front().font;
-  if (font && poor_fonts_.contains(plain_name(*font)))
+  if (font && known_.poor_fonts.contains(plain_name(*font)))
     for (Change& change : edit.changes) change.is_whole = true;
   stay_in_column(edit);
   return edit;
@@ -346,10 +487,11 @@ void PageTexts::find_usual_letter(const ParagraphText& text, Text::Piece& piece)
 }
 
 /// The link that a letter belongs to.
-size_t PageTexts::link_at(size_t glyph, const Line& line) const {
+size_t PageTexts::link_at(size_t glyph) const {
   const Glyph& it = model().page.glyphs[glyph];
   const ShownText& shown = model().page.shown[it.shown];
-  const Place middle = it.origin + shown.along * (it.width / 2) + line.up * (0.25 * shown.size);
+  const Place up{-shown.along.y, shown.along.x};
+  const Place middle = it.origin + shown.along * (it.width / 2) + up * (0.25 * shown.size);
   const auto link = std::ranges::find_if(model().page.links, [&](const LinkArea& area) {
     return !area.is_marked && area.box.left < middle.x && area.box.right > middle.x &&
            area.box.bottom < middle.y && area.box.top > middle.y;
@@ -357,14 +499,15 @@ size_t PageTexts::link_at(size_t glyph, const Line& line) const {
   return static_cast<size_t>(link - model().page.links.begin());
 }
 
-void PageTexts::find_special_words(size_t number, const ParagraphText& text,
-                                   const std::set<size_t>& underscores, Text::Piece& piece) const {
+void PageTexts::find_special_words(const ParagraphText& text, const std::set<size_t>& underscores,
+                                   Text::Piece& piece) const {
   if (piece.usual == nothing) return;
   const auto kind_of = [&](size_t i) {
-    const auto [glyph, index] = text.sources[i];
-    return std::pair(look_of(glyph), link_at(glyph, line(number, index)));
+    const size_t glyph = text.sources[i].glyph;
+    return std::pair(look_of(glyph), link_at(glyph));
   };
   const auto usual = kind_of(piece.usual);
+  auto before = usual;
   for (size_t start = piece.start, end; start < piece.end; start = end) {
     end = start + 1;
     if (text.sources[start].glyph == nothing) continue;
@@ -379,8 +522,16 @@ void PageTexts::find_special_words(size_t number, const ParagraphText& text,
     constexpr double small = 0.9;
     const double size = static_cast<double>(std::get<long>(kind.first)) /
                         static_cast<double>(std::get<long>(usual.first));
-    if (kind != usual || is_name || is_unreadable)
-      piece.special.push_back({start, end, size < small, is_name});
+    const bool goes_on = !piece.special.empty() && piece.special.back().end + 1 == start &&
+                         text.text[start - 1] == U' ' && before == kind && kind != usual &&
+                         !is_name && !piece.special.back().has_drawn_lines && !is_unreadable &&
+                         text.text[start - 2] != unreadable;
+    if (goes_on)
+      piece.special.back().end = end;
+    else if (kind != usual || is_name || is_unreadable)
+      piece.special.push_back(
+          {start, end, size < small, is_name, kind.second < model().page.links.size()});
+    before = kind;
   }
 }
 
@@ -445,7 +596,7 @@ void PageTexts::note_poor_fonts(const Text& text, const std::vector<std::string>
         if (letter.fresh && is_letter(letter.fresh->character))
           if (const ShownFont& own = *model().page.shown[letter.fresh->shown].state.font;
               !plain_name(own).empty() && comes_from_another(*letter.fresh, own))
-            poor_fonts_.insert(plain_name(own));
+            known_.poor_fonts.insert(plain_name(own));
 }
 
 /// Those of TeX have others that look the same.

@@ -8,8 +8,12 @@ namespace pdf_editor::translation {
 /// translations find in the same places.
 class PageTexts {
  public:
-  /// `poor_fonts`: names, for all pages of a document.
-  PageTexts(std::shared_ptr<text_edit::EditablePage> page, std::set<std::string>& poor_fonts);
+  /// What is known of the pages of a document so far.
+  struct Known {
+    std::set<std::string> poor_fonts;            ///< their names
+    std::map<std::string, std::string> phrases;  ///< with their translations, see `phrases_of`
+  };
+  PageTexts(std::shared_ptr<text_edit::EditablePage> page, Known& known);
 
   struct Text {
     size_t number = 0;    ///< in EditablePage::texts
@@ -25,12 +29,16 @@ class PageTexts {
         size_t start = 0, end = 0;  ///< in characters
         bool is_small = false;
         bool has_drawn_lines = false;  ///< between its parts, as in "a_b"
+        bool is_link = false;
       };
       std::vector<Special> special = {};
     };
     std::vector<Piece> pieces;  ///< those with words; cells of a table stand for themselves
   };
   const std::vector<Text>& texts() const { return texts_; }
+  /// Words with a look or a link of their own. Translated by themselves, too, they can be found in
+  /// the translation of the whole.
+  static std::vector<std::string> phrases_of(const Text::Piece& piece);
 
   /// How a text is to be set so that it fits into its place.
   struct Fit {
@@ -79,9 +87,9 @@ class PageTexts {
   std::vector<std::pair<size_t, size_t>> parts_by_look(const text_edit::ParagraphText& text,
                                                        size_t start, size_t end) const;
   void find_usual_letter(const text_edit::ParagraphText& text, Text::Piece& piece) const;
-  size_t link_at(size_t glyph, const text_edit::Line& line) const;
-  void find_special_words(size_t number, const text_edit::ParagraphText& text,
-                          const std::set<size_t>& underscores, Text::Piece& piece) const;
+  size_t link_at(size_t glyph) const;
+  void find_special_words(const text_edit::ParagraphText& text, const std::set<size_t>& underscores,
+                          Text::Piece& piece) const;
   TextEdit edit_for(const Text& text, const std::vector<std::string>& translations,
                     double scale = 1);
   void stay_in_column(TextEdit& edit) const;
@@ -97,7 +105,7 @@ class PageTexts {
   const text_edit::Line& line(size_t text, size_t index = 0) const;
 
   std::shared_ptr<text_edit::EditablePage> page_;
-  std::set<std::string>& poor_fonts_;
+  Known& known_;
   std::vector<Text> texts_;
   std::set<size_t> tables_;      ///< texts with cells
   std::set<size_t> underlined_;  ///< letters of the page

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "foundation/log.h"
-#include "pdf_engine/translation/page_texts.h"
 
 namespace pdf_editor::translation {
 
@@ -54,11 +53,18 @@ Result<std::vector<PageTranslation::Pending>, Failure> PageTranslation::read_pag
     const JobControl& job) {
   auto page = text_edit::editable_page(engine_, document_, TRY(page_key())).wait();
   if (!page) return Err(Failure::of(page.error()));
-  const PageTexts found(std::move(*page), poor_fonts_);
+  const PageTexts found(std::move(*page), known_);
   std::vector<std::string> sources;
   for (const PageTexts::Text& text : found.texts())
     for (const auto& piece : text.pieces) sources.push_back(piece.content);
-  const std::vector<std::string> translated = TRY(translator_.translate(sources, job));
+  std::vector<std::string> phrases;
+  for (const PageTexts::Text& text : found.texts())
+    for (const auto& piece : text.pieces)
+      std::ranges::move(PageTexts::phrases_of(piece), std::back_inserter(phrases));
+  const std::vector<std::string> translated =
+      TRY(translator_.translate(sources, job.part(0, 0.8f)));
+  const std::vector<std::string> meanings = TRY(translator_.translate(phrases, job.part(0.8f, 1)));
+  for (size_t i = 0; i < phrases.size(); ++i) known_.phrases[phrases[i]] = meanings[i];
 
   std::vector<Pending> pending;
   auto next = translated.begin();
@@ -98,7 +104,7 @@ Result<std::vector<PageTranslation::Pending>, Failure> PageTranslation::place(
     std::vector<Pending> texts, const JobControl& job) {
   auto read = text_edit::editable_page(engine_, document_, TRY(page_key())).wait();
   if (!read) return Err(Failure::of(read.error()));
-  PageTexts page(std::move(*read), poor_fonts_);
+  PageTexts page(std::move(*read), known_);
   std::vector<Found> found;
   for (const Pending& it : texts) {
     const auto text = std::ranges::find_if(

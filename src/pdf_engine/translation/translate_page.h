@@ -1,14 +1,12 @@
 #pragma once
 
 #include <map>
-#include <set>
 
 #include "pdf_engine/engine/engine.h"
+#include "pdf_engine/translation/page_texts.h"
 #include "pdf_engine/translation/translator.h"
 
 namespace pdf_editor::translation {
-
-class PageTexts;
 
 struct PageReport {
   size_t replaced = 0;     ///< texts that now stand there in the other language
@@ -37,7 +35,7 @@ class PageTranslation {
   const engine::Engine engine_;
   const engine::DocumentId document_;
   Translator& translator_;
-  std::set<std::string> poor_fonts_;
+  PageTexts::Known known_;
   std::map<int, double> scales_;  ///< by the size of letters, see `fit_all`
   uint32_t position_ = 0;
   PageReport report_;

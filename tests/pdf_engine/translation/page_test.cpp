@@ -21,8 +21,8 @@ class TranslatePage : public ::testing::Test {
       files.push_back(file.path());
     translator = std::move(*Translator::load({files}, Language::German));
   }
-  PageReport translate(const std::string& content) {
-    document = need(engine.open_bytes(written_page(content)).wait()).document;
+  PageReport translate(const std::string& content, std::string_view entries = {}) {
+    document = need(engine.open_bytes(written_page(content, entries)).wait()).document;
     auto report = PageTranslation(engine, document, *translator).run(0, {});
     EXPECT_TRUE(report) << report.error().reason;
     text = need(engine.plain_text(document, 0u).wait());
@@ -150,6 +150,30 @@ TEST_F(TranslatePage, OnlyTheUnderlinedBeginningStaysUnderlined) {
       need(text_edit::editable_page(engine, document, snapshot.pages->front().key).wait());
   ASSERT_EQ(texts->model().page.rules.size(), 1u);
   EXPECT_LT(texts->model().page.rules[0].box.right, 80);
+}
+
+TEST_F(TranslatePage, LinksGoToTheTranslationOfTheirWords) {
+  struct {
+    double left, right;
+    std::u32string words;
+  } links[] = {{96, 142, U"derhaus"}, {143, 153, U"zu"}};
+  for (const auto& [left, right, words] : links) {
+    translate("BT /F 10 Tf 20 250 Td (The books are in the house to pay.) Tj ET",
+              fmt::format("/Annots [<< /Type /Annot /Subtype /Link /Rect [{} 247 {} 259] /A << /S "
+                          "/URI /URI (https://house.example) >> >>]",
+                          left, right));
+    const DocumentSnapshot snapshot = need(engine.snapshot(document).wait());
+    const auto page =
+        need(text_edit::editable_page(engine, document, snapshot.pages->front().key).wait());
+    const auto& read = page->model().page;
+    ASSERT_EQ(read.links.size(), 1u);
+    std::u32string linked;
+    for (const auto& glyph : read.glyphs)
+      if (const double middle = glyph.origin.x + glyph.width / 2;
+          middle > read.links[0].box.left && middle < read.links[0].box.right && !glyph.is_blank())
+        linked += glyph.text;
+    EXPECT_EQ(linked, words);
+  }
 }
 
 }  // namespace
