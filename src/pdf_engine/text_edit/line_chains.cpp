@@ -1419,10 +1419,24 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
     return text.starts_with(U'(') && end > 1 && end < 4 && text.substr(end).starts_with(U") ") &&
            line.left > column + least * line.size;
   };
+  // And so may "[2]", unless others count on.
+  const auto is_reference = [](std::u32string_view text) {
+    const size_t end = text.find(U"] ");
+    return text.starts_with(U'[') && end != text.npos && end > 1 &&
+           text.find_first_not_of(U"0123456789", 1) == end;
+  };
+  const auto has_counted_reference = [&](const std::u32string& text) {
+    return is_reference(text) && std::ranges::any_of(lines, [&](size_t i) {
+             const std::u32string& other = lines_[i].text;
+             return is_reference(other) && (counts_on(text.substr(1), other.substr(1)) ||
+                                            counts_on(other.substr(1), text.substr(1)));
+           });
+  };
   for (size_t i = 0; i < lines.size(); ++i)
     if ((i == 0 || !begins_with_initial(lines_[lines[i]], lines_[lines[i - 1]])) &&
         (has_marker(lines_[lines[i]]) || has_indented_number(lines_[lines[i]]) ||
-         has_sign_before(lines_[lines[i]]) || has_picture_before(lines_[lines[i]])) &&
+         has_counted_reference(lines_[lines[i]].text) || has_sign_before(lines_[lines[i]]) ||
+         has_picture_before(lines_[lines[i]])) &&
         (items.empty() ||
          std::ranges::any_of(items,
                              [&](size_t item) {

@@ -71,9 +71,12 @@ bool is_roman_number(std::string_view text) {
   return text.find_first_not_of("ivxl") == text.npos || text.find_first_not_of("IVXL") == text.npos;
 }
 
-/// Of a web page or a mailbox: the same in all languages.
+/// Of a web page, a mailbox or a file: the same in all languages. "Name/Address" is not, "km/h" is.
 bool is_address(std::string_view text) {
-  return text.find(' ') == text.npos && text.find_first_of("@/") != text.npos;
+  const size_t slash = text.find('/');
+  if (text.contains(' ') || (slash == text.npos && !text.contains('@'))) return false;
+  return text.find_first_of("@.:~_\\0123456789") != text.npos ||
+         !has_words(text.substr(0, slash)) || !has_words(text.substr(slash + 1));
 }
 
 /// Pictures that are letters of a font may have names: "envelope-open". And lines that were ended
@@ -98,7 +101,9 @@ std::vector<std::pair<size_t, size_t>> lines_without_icons(const ParagraphText& 
 
 PageTexts::PageTexts(std::shared_ptr<EditablePage> page, Known& known)
     : page_(std::move(page)), known_(known) {
-  for (size_t i = 0; i < page_->texts().size(); ++i) add_text(i);
+  find_programs();
+  for (size_t i = 0; i < page_->texts().size(); ++i)
+    if (!programs_.contains(i)) add_text(i);
 }
 
 const Line& PageTexts::line(size_t text, size_t index) const {
@@ -166,7 +171,9 @@ void PageTexts::add_pieces(Text& text) {
       for (const Word& word : row.words) {
         const size_t start = word.letters.front().character;
         if (start == nothing) continue;
-        if (word.bound && start > 0 && characters[start - 1] == U' ') {
+        const bool is_raised_note =
+            row.index != nothing && is_raised(text.number, word.letters.front().glyph, row.index);
+        if (word.bound && !is_raised_note && start > 0 && characters[start - 1] == U' ') {
           underscores.insert(start - 1);
           characters[start - 1] = U'_';
         }
@@ -202,29 +209,42 @@ void PageTexts::add_pieces(Text& text) {
   }
 }
 
+bool PageTexts::is_raised(size_t number, size_t glyph, size_t index) const {
+  const Line& in = line(number, index);
+  const Glyph& it = model().page.glyphs[glyph];
+  return model().page.shown[it.shown].size < 0.9 * in.size &&
+         in.y(it.origin) > in.base + 0.15 * in.size;
+}
+
 /// What "10⁹" and notes at the end of a sentence have stays as it is: in a translation, it would be
 /// part of the number or the word before it.
 std::vector<std::pair<size_t, size_t>> PageTexts::without_raised_figures(
     size_t number, const ParagraphText& read,
     const std::vector<std::pair<size_t, size_t>>& cells) const {
+  constexpr std::u32string_view signs = U"*∗†‡§¶";
   const auto is_figure = [](char32_t sign) { return sign >= U'0' && sign <= U'9'; };
-  const auto is_raised = [&](size_t i) {
-    const auto [glyph, index] = read.sources[i];
-    if (glyph == nothing || !is_figure(read.text[i])) return false;
-    const Line& in = line(number, index);
-    const Glyph& it = model().page.glyphs[glyph];
-    return model().page.shown[it.shown].size < 0.9 * in.size &&
-           in.y(it.origin) > in.base + 0.15 * in.size;
-  };
   const auto ends_words = [&](size_t i) {
     return std::u32string_view(U".,;:!?)]”»").contains(read.text[i]);
+  };
+  const auto is_raised = [&](size_t i) {
+    const auto [glyph, index] = read.sources[i];
+    return glyph != nothing && this->is_raised(number, glyph, index);
+  };
+  // The note "a" behind the last word, but not the end of "1st".
+  const auto is_letter_of_note = [&](size_t i) {
+    return is_letter(read.text[i]) && (i == 0 || !is_raised(i - 1)) &&
+           (i + 1 == read.text.size() || read.text[i + 1] == U'\n' || ends_words(i + 1));
+  };
+  const auto is_note = [&](size_t i) {
+    return is_raised(i) &&
+           (is_figure(read.text[i]) || signs.contains(read.text[i]) || is_letter_of_note(i));
   };
   std::vector<std::pair<size_t, size_t>> parts;
   for (auto [start, last] : cells) {
     for (size_t i = start; i < last; ++i) {
-      if (!is_raised(i)) continue;
+      if (!is_note(i)) continue;
       const size_t first = i;
-      while (i + 1 < last && is_raised(i + 1)) ++i;
+      while (i + 1 < last && is_note(i + 1)) ++i;
       const bool stands_apart = first == start || is_figure(read.text[first - 1]) ||
                                 ends_words(first - 1) || i + 1 == last || ends_words(i + 1);
       if (!stands_apart) continue;
@@ -246,7 +266,7 @@ size_t find_word(std::u32string_view text, std::u32string_view word, bool is_sma
   const auto is_alphanumeric = [](char32_t c) {
     return c == U'_' || u_isalnum(static_cast<UChar32>(c)) != 0;
   };
-  const bool is_number = word.find_first_not_of(U"0123456789") == word.npos;
+  const bool is_note = std::ranges::none_of(word, is_letter);
   // These are words in many languages.
   constexpr std::u32string_view short_words = U"aeiosuyAEIOSUY";
   const bool is_word = (word.size() == 1 && short_words.contains(word[0])) ||
@@ -258,7 +278,7 @@ size_t find_word(std::u32string_view text, std::u32string_view word, bool is_sma
     const bool touches = at > 0 && text[at - 1] != U' ' && is_alphanumeric(text[at - 1]);
     const size_t end = at + word.size();
     // Raised figures stand at the end of words.
-    if (touches == (is_small && is_number) && (end == text.size() || !is_alphanumeric(text[end])))
+    if (touches == (is_small && is_note) && (end == text.size() || !is_alphanumeric(text[end])))
       return at;
   }
   return text.npos;
@@ -446,10 +466,51 @@ TextEdit PageTexts::edit_for(const Text& text, const std::vector<std::string>& t
   return edit;
 }
 
+bool PageTexts::is_typewriter(size_t glyph) const {
+  const ShownText& shown = model().page.shown[model().page.glyphs[glyph].shown];
+  return page_->letters().look_of(*shown.state.font).generic == pdf::fonts::GenericClass::Monospace;
+}
+
 /// Lines of a program mean nothing in another language.
 bool PageTexts::is_code(const Text::Piece& piece) const {
   return piece.content.find_first_of("{}\\=<>$_#") != piece.content.npos && piece.font &&
          page_->letters().look_of(*piece.font).generic == pdf::fonts::GenericClass::Monospace;
+}
+
+/// Nor do those among them that have no such signs: "int main()". Where all of a page is written on
+/// a typewriter, they may be anything.
+void PageTexts::find_programs() {
+  size_t letters = 0, typewritten = 0;
+  std::vector<size_t> lines, found;
+  for (size_t i = 0; i < page_->texts().size(); ++i) {
+    bool is_plain = false;
+    for (const size_t index : model().paragraphs[i].lines)
+      for (const size_t glyph : model().lines()[index].glyphs) {
+        const bool is_other = !is_typewriter(glyph);
+        is_plain |= is_other;
+        ++letters, typewritten += !is_other;
+      }
+    if (is_plain) continue;
+    const std::string& text = page_->texts()[i].text;
+    const bool is_program =
+        text.find_first_of("{}\\=<>") != text.npos || text.ends_with(';') || text.starts_with("$ ");
+    (is_program ? found : lines).push_back(i);
+  }
+  constexpr size_t least_others = 4;  // of as many letters, one
+  if (least_others * (letters - typewritten) < letters) return;
+  const auto are_near = [&](size_t a, size_t b) {
+    const engine::Rect &one = page_->texts()[a].box, &other = page_->texts()[b].box;
+    const double size = page_->texts()[a].size;
+    return one.y < other.y + other.height + size && other.y < one.y + one.height + size &&
+           one.x < other.x + other.width + 4 * size && other.x < one.x + one.width + 4 * size;
+  };
+  for (size_t i = 0; i < found.size(); ++i)
+    std::erase_if(lines, [&](size_t line) {
+      const bool is_near = are_near(found[i], line);
+      if (is_near) found.push_back(line);
+      return is_near;
+    });
+  programs_.insert(found.begin(), found.end());
 }
 
 PageTexts::Look PageTexts::look_of(size_t glyph) const {
@@ -459,13 +520,14 @@ PageTexts::Look PageTexts::look_of(size_t glyph) const {
 }
 
 /// One that looks like most others. The first may be bold, red or raised, and its font may lack
-/// letters. Addresses and long names of a program say little.
+/// letters. Addresses and long names of a program say little, and links and words in typewriter
+/// letters stand out from the text around them, however many there are.
 void PageTexts::find_usual_letter(const ParagraphText& text, Text::Piece& piece) const {
   struct Count {
-    size_t words = 0, letters = 0, first = nothing;
+    size_t plain_words = 0, words = 0, letters = 0, first = nothing;
   };
   std::map<Look, Count> looks;
-  std::pair<size_t, size_t> most;
+  std::tuple<size_t, size_t, size_t> most;
   bool is_name = false;
   for (size_t i = piece.start; i < piece.end; ++i) {
     const size_t glyph = text.sources[i].glyph;
@@ -474,12 +536,15 @@ void PageTexts::find_usual_letter(const ParagraphText& text, Text::Piece& piece)
     if (begins) {
       const std::u32string_view rest = std::u32string_view(text.text).substr(i, piece.end - i);
       const std::u32string_view word = rest.substr(0, rest.find(U' '));
-      is_name = word.find_first_of(U"/@_\\=") != word.npos || std::ranges::none_of(word, is_letter);
+      is_name = word.find_first_of(U"/@_\\=") != word.npos || !has_words(foundation::to_utf8(word));
     }
     Count& count = looks[look_of(glyph)];
     if (count.first == nothing) count.first = i;
     count.words += begins && !is_name, count.letters += !is_name;
-    if (const std::pair now(count.words, count.letters); now > most || piece.usual == nothing) {
+    count.plain_words +=
+        begins && !is_name && !is_typewriter(glyph) && link_at(glyph) == model().page.links.size();
+    if (const std::tuple now(count.plain_words, count.words, count.letters);
+        now > most || piece.usual == nothing) {
       most = now, piece.usual = count.first;
       piece.font = model().page.shown[model().page.glyphs[glyph].shown].state.font.get();
     }
@@ -564,13 +629,20 @@ std::vector<std::pair<size_t, size_t>> PageTexts::parts_by_look(const ParagraphT
     return gap > wide * model().page.shown[model().page.glyphs[text.sources[i].glyph].shown].size &&
            (!has_next || gap > wider * gap_behind(blank - 1));
   };
+  // "See the Manual for more."
+  const auto comes_back = [&](size_t from) {
+    for (size_t i = from; i < end; ++i)
+      if (is_letter(text.text[i]) && !is_other(i, start) && text.sources[i].glyph != nothing)
+        return true;
+    return false;
+  };
   bool is_alike = start < end && text.sources[start].glyph != nothing;
   for (size_t i = start; i < end; ++i) {
     // "Note Look here."
     is_alike = is_alike && !is_other(i, start);
     const bool begins_sentence =
         is_alike && i + 2 < end && text.text[i + 1] == U' ' &&
-        text.sources[i + 2].glyph != nothing && is_other(i + 2, start) &&
+        text.sources[i + 2].glyph != nothing && is_other(i + 2, start) && !comes_back(i + 2) &&
         (u_isupper(static_cast<UChar32>(text.text[i + 2])) || ends_label(i));
     constexpr std::u32string_view blanks = U" \u200b";
     const bool ends = i + 1 == end || begins_sentence ||

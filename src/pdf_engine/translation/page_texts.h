@@ -71,6 +71,7 @@ class PageTexts {
 
   std::optional<Fit> fit_whole(const Text& text, const std::vector<std::string>& translations,
                                double scale);
+  void find_programs();
   void add_text(size_t number);
   bool is_torn(size_t number) const;
   bool has_only_variables(size_t number) const;
@@ -78,6 +79,8 @@ class PageTexts {
   std::vector<std::pair<size_t, size_t>> without_raised_figures(
       size_t number, const text_edit::ParagraphText& read,
       const std::vector<std::pair<size_t, size_t>>& cells) const;
+  bool is_raised(size_t number, size_t glyph, size_t index) const;
+  bool is_typewriter(size_t glyph) const;
   bool is_code(const Text::Piece& piece) const;
   bool comes_from_another(const text_edit::NewLetter& letter,
                           const text_edit::ShownFont& own) const;
@@ -107,6 +110,7 @@ class PageTexts {
   std::shared_ptr<text_edit::EditablePage> page_;
   Known& known_;
   std::vector<Text> texts_;
+  std::set<size_t> programs_;    ///< texts that are lines of one
   std::set<size_t> tables_;      ///< texts with cells
   std::set<size_t> underlined_;  ///< letters of the page
 };

@@ -775,6 +775,10 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "(\\(1\\) if it has no door, the mill will be taken; but) Tj T* (\\(2\\) if it has a yellow "
        "door, the mill has to be) Tj -8 -12 Td (taken as well.) Tj ET",
        "(1) if it has no door, the mill will be taken; but"},
+      {"references that count on, the first of which fills its line",
+       "BT /F 10 Tf 12 TL 20 300 Td ([1] The house in the garden by the river) Tj T* "
+       "([2] The mill on the hill, with a door of) Tj T* (old wood) Tj ET",
+       "[1] The house in the garden by the river"},
       {"between a label and a number",
        "BT /F 10 Tf 1 0 0 1 20 300 Tm (ab cd) Tj 1 0 0 1 80 300 Tm (the house by the river and) Tj "
        "1 0 0 1 240 300 Tm (32) Tj 1 0 0 1 20 288 Tm (ab ef) Tj 1 0 0 1 80 288 Tm (the road to the "

@@ -152,6 +152,23 @@ TEST_F(TranslatePage, OnlyTheUnderlinedBeginningStaysUnderlined) {
   EXPECT_LT(texts->model().page.rules[0].box.right, 80);
 }
 
+TEST_F(TranslatePage, NotesAndProgramsStay) {
+  const auto with = [](std::string_view content) {
+    return fmt::format("BT /F 10 Tf 20 280 Td (The library is open. The library is open.) Tj ET {}",
+                       content);
+  };
+  translate(
+      with("BT /F 10 Tf 20 250 Td (the house) Tj /F 6 Tf 4 Ts 1 0 Td ( ) Tj 46 0 Td (a) Tj ET"));
+  EXPECT_THAT(text, HasSubstr("der haus"));
+  EXPECT_THAT(text, Not(HasSubstr("_")));
+  translate(
+      with("BT /M 10 Tf 20 250 Td (the house {) Tj 12 -12 Td (is open) Tj -12 -12 Td (}) Tj ET"));
+  EXPECT_THAT(text, HasSubstr("is open"));
+  translate(with("BT /F 10 Tf 20 250 Td (house/books) Tj 100 0 Td (house.example/books) Tj ET"));
+  EXPECT_THAT(text, HasSubstr("haus/"));
+  EXPECT_THAT(text, HasSubstr("house.example/books"));
+}
+
 TEST_F(TranslatePage, LinksGoToTheTranslationOfTheirWords) {
   struct {
     double left, right;
