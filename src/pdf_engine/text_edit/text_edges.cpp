@@ -161,6 +161,13 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
   // The first line may be indented.
   if (agree(left) && (count > 2 || first_agrees(left))) return Alignment::Left;
   if (count > 2 && is_at_right) return Alignment::Right;
+  // Full lines have nearly one middle, too, where a row begins with a blank.
+  const auto begins_exactly = [&](size_t i) {
+    return std::abs(lines_[i].left - first.left) < 0.02 * size;
+  };
+  if (count > 3 &&
+      static_cast<size_t>(std::ranges::count_if(paragraph.lines, begins_exactly)) + 1 == count)
+    return Alignment::Left;
   if (agree(centre) && first_agrees(centre) && !is_accident) return Alignment::Center;
   // Full lines end at the same place, too, whichever of them are indented.
   double leftmost = INFINITY, rightmost = -INFINITY;

@@ -34,7 +34,14 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
       "BT /F 10 Tf 12 TL 20 300 Td 4.525 Tw (the clocks were striking thirteen or four-) Tj T* "
       "4.711 Tw (teen. It was a bright cold day, and all) Tj T* 0 Tw (how more.) Tj ET");
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
-  // So do quotation marks, where the paragraph above tells of the column.
+  // Full lines are no centred ones where one of them begins with a blank.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* "
+      "2.49 Tw (the clocks were striking thirteen. He) Tj T* "
+      "1.13 Tw ( was a bright cold It day in April, and) Tj T* "
+      "2.2 Tw (the clocks were striking thirteen. He) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
+  // Quotation marks hang out, too, where the paragraph above tells of the column.
   open(
       "BT /F 10 Tf 12 TL 30 300 Td 0.37 Tw (It was a bright cold day in April, and) Tj T* 0.49 Tw "
       "(the clocks were striking thirteen. He) Tj T* 0.37 Tw (was a bright cold It day in April, "
