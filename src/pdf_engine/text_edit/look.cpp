@@ -33,17 +33,20 @@ bool has_italic_initial(std::string_view name) {
          name[name.size() - 2] >= 'a' && name[name.size() - 2] <= 'z';
 }
 
+bool has_letters(const ShownFont& font, const CodeWidths& widths) {
+  return std::ranges::any_of(widths, [&](const auto& it) {
+    const auto text = font.text(it.first);
+    return !text.empty() && u_isUAlphabetic(static_cast<UChar32>(text[0])) != 0;
+  });
+}
+
 /// Digits have one width in nearly all fonts, and so has the "/" of a date: without letters, nobody
 /// knows.
 bool has_one_width(const ShownFont& font, const CodeWidths& widths) {
   double least = INFINITY, most = 0;
-  bool has_letters = false;
-  for (const auto& [code, width] : widths) {
+  for (const auto& [code, width] : widths)
     if (width > 0) least = std::min(least, width), most = std::max(most, width);
-    const auto text = font.text(code);
-    has_letters |= !text.empty() && u_isUAlphabetic(static_cast<UChar32>(text[0])) != 0;
-  }
-  return has_letters && most < 1.05 * least;
+  return most < 1.05 * least && has_letters(font, widths);
 }
 
 /// How far its widths are from those of a built-in font, once all letters together are equally
@@ -150,8 +153,13 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font, const Co
   if (generic_look({.base_name = font.name()}).generic != GenericClass::Monospace &&
       !has_one_width(font, widths))
     errors[static_cast<size_t>(GenericClass::Monospace)] = INFINITY;
-  // The names of Type 3 fonts say nothing.
-  const double clearly = font.kind() == ShownFont::Kind::Type3 ? 1 : 0.6;
+  // The names of Type 3 fonts say nothing. Others may be sure, except for "Frutiger-Roman" and
+  // "Futura-Book", and digits alone say nothing against any of them.
+  const bool is_named = generic_look({.base_name = font.name()}).generic == GenericClass::Serif &&
+                        !name.contains("roman") && !name.contains("book");
+  const bool is_known =
+      look.generic == GenericClass::Serif && (is_named || !has_letters(font, widths));
+  const double clearly = font.kind() == ShownFont::Kind::Type3 ? 1 : is_known ? 0 : 0.6;
   auto chosen = static_cast<size_t>(look.generic);
   for (size_t generic = 0; generic < 3; ++generic)
     if (errors[generic] < clearly * errors[static_cast<size_t>(look.generic)] &&

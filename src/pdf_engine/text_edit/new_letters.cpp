@@ -772,8 +772,12 @@ const ShownFont& LetterCase::latin_font(size_t shown, char32_t character) {
       const auto [known, is_other] = fits.try_emplace(&font, false);
       if (is_other && font.kind() != ShownFont::Kind::Type3 && count(font, true) >= few) {
         const FontLook& look = look_of(font);
-        known->second = look.generic != GenericClass::Monospace && look.bold == own.bold &&
-                        look.italic == own.italic && !says_other_letters(font);
+        // Nobody says of a font that it has no serifs.
+        const bool is_alike = own.generic == GenericClass::Serif
+                                  ? look.generic == own.generic
+                                  : look.generic != GenericClass::Monospace;
+        known->second = is_alike && look.bold == own.bold && look.italic == own.italic &&
+                        !says_other_letters(font);
       }
       if (known->second) return *(entry->second = &font);
     }
@@ -1035,6 +1039,10 @@ DrawnLetters LetterCase::seen_letters(const ShownFont& font) {
     if (const auto text = font.text(code);
         text.size() == 1 && !is_square(text[0]) && u_isalnum(static_cast<UChar32>(text[0])))
       (text[0] < first_foreign ? codes : foreign).emplace(text[0], code);
+  // Hebrew letters do not tell how heavy Latin ones are: even digits say more.
+  constexpr char32_t hebrew = 0x590, behind_hebrew = 0x600;
+  if (!codes.empty())
+    foreign.erase(foreign.lower_bound(hebrew), foreign.lower_bound(behind_hebrew));
   const auto& chosen = 2 * codes.size() < foreign.size() ? foreign : codes;
   auto letters = shapes_of(font, chosen);
   if (moves_each_letter(font))

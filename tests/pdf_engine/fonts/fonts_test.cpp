@@ -61,7 +61,8 @@ TEST(FontNames, TellTheLook) {
             (FontLook{false, true, Serif}));
   EXPECT_EQ(generic_look({.base_name = "Xyz", .flags = 1}).generic, Monospace);
   EXPECT_EQ(generic_look({.base_name = "CenturyGothic", .flags = 32}).generic, Sans);
-  for (const char* name : {"ABCDEF+SFRM1000", "ABCDEF+CMMI10", "AdobeSongStd-Light", "IPAexMincho"})
+  for (const char* name :
+       {"ABCDEF+SFRM1000", "ABCDEF+CMMI10", "AdobeSongStd-Light", "IPAexMincho", "EzraSIL"})
     EXPECT_EQ(generic_look({.base_name = name, .flags = 4}).generic, Serif) << name;
   EXPECT_EQ(generic_look({.base_name = "ABCDEF+SFST1000", .flags = 4}),
             (FontLook{false, true, Monospace}));

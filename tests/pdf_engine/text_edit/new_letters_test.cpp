@@ -460,6 +460,20 @@ TEST_F(EditPage, LatinWordsInAnotherScriptLookLikeTheOthers) {
   }
 }
 
+TEST_F(EditPage, NamesSayMoreOfAFontThanDigits) {
+  // The widths of these look like those of a font without serifs, as does the text around.
+  for (const char* shown : {"[(12)-300(7,-)]", "[(12)-300(ab)]"}) {
+    open_with("/F 5 0 R /H << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+              fmt::format("BT /F 10 Tf 20 300 Td {} TJ /H 10 Tf 0 -40 Td (Words) Tj ET", shown),
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /LinuxLibertineO /FirstChar 44 /Widths "
+               "[278 333 278 278 556 556 556 556 556 556 556 556 556 556] /ToUnicode 6 0 R >>",
+               stream("1 beginbfrange <61> <63> <0430> endbfrange 1 beginbfrange <2c> <39> <002c> "
+                      "endbfrange")});
+    const auto row = need(texts->set({.new_text = "word"})).rows.at(0);
+    EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Serif) << shown;
+  }
+}
+
 /// A font that counts in 2048 units, written as if these were thousandths.
 TEST_F(EditPage, LatinWordsInEastAsianTextLookLikeThoseBesideIt) {
   open(
