@@ -516,16 +516,19 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
   };
   const bool is_axis = paragraph_.lines.size() == 1 && is_scale(words, line.size);
   if (paragraph_.lines.size() == 1) sign_ = find_aligned_sign(page_, lines_, line);
-  // The entries of a menu are all equally far apart.
-  const auto is_menu_gap = [&](const Word& word) {
+  // The entries of a menu are all equally far apart. Those of "ls;  cd;  cat" are a sentence.
+  const auto is_menu_gap = [&](size_t i) {
     constexpr double exact = 0.02;
-    return !flows && paragraph_.alignment != Alignment::Justify && word.tab && !word.leader &&
+    const Word& word = words[i];
+    return i > 0 && !flows && paragraph_.alignment != Alignment::Justify && word.tab &&
+           !word.leader && !words[i - 1].text.ends_with(U';') &&
+           !words[i - 1].text.ends_with(U',') &&
            std::ranges::count_if(words, [&](const Word& other) {
              return other.tab && std::abs(other.gap - word.gap) < exact * line.size;
            }) > 1;
   };
   std::vector<bool> menu_gaps;
-  for (const Word& word : words) menu_gaps.push_back(is_menu_gap(word));
+  for (size_t i = 0; i < words.size(); ++i) menu_gaps.push_back(is_menu_gap(i));
   for (size_t i = 1; i < words.size(); ++i) {
     Word& word = words[i];
     const Word& last = words[i - 1];

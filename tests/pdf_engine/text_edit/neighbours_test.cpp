@@ -100,6 +100,10 @@ TEST_F(EditPage, EntriesOfAMenuKeepTheirPlaces) {
   open("BT /F 10 Tf 20 300 Td [(Your trees) -1150 (Your account) -1150 (Help)] TJ ET");
   const std::string before = texts->texts()[0].text;
   EXPECT_THAT(places(before, "My trees Your account Help"), ::testing::HasSubstr(" 78 Your"));
+  // The parts of a sentence follow each other.
+  open("BT /M 10 Tf 20 300 Td (cat --all;  cat trees;  cat trees_all;  help/1) Tj ET");
+  EXPECT_EQ(places(texts->texts()[0].text, "cat --all; cat cat trees_all; help/1"),
+            "20 cat 44 --all; 92 cat 116 cat 140 trees_all; 212 help/1");
 }
 
 TEST_F(EditPage, ExponentsStayAboveTheirIndexes) {
