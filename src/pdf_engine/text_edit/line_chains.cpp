@@ -888,10 +888,17 @@ bool ParagraphFinder::continues(size_t a, size_t b, double gap) const {
   if (!noted_alignment(lines_[a]).empty() || !noted_alignment(lines_[b]).empty()) return false;
   if (is_typed_rule(lines_[a].text) || is_typed_rule(lines_[b].text)) return false;
   const Link &before = entries_[a].previous, &after = entries_[b].next;
-  // What was moved or written right below a text is no part of it.
-  constexpr double tight = 1.05, wider = 1.25;
+  // What was moved or written right below a text is no part of it, unless many lines stand so
+  // close.
+  constexpr double tight = 1.05, wider = 1.25, exact = 0.02;
+  constexpr long many = 4;
   const auto is_wider = [&](const Link& link) { return link && link.gap > wider * gap; };
-  if (gap < tight * lines_[a].size && (is_wider(before) || is_wider(after))) return false;
+  const auto is_as_close = [&](const Entry& entry) {
+    return entry.next && std::abs(entry.next.gap - gap) < exact * gap;
+  };
+  if (gap < tight * lines_[a].size && (is_wider(before) || is_wider(after)) &&
+      std::ranges::count_if(entries_, is_as_close) < many)
+    return false;
   // Some programs round the places of their lines: below the usual leading there is no white.
   const double closest = 1.15 * lines_[a].size;
   auto at_most = [&](double value, const Link& link) {

@@ -393,8 +393,10 @@ bool ParagraphFinder::stands_apart(const Paragraph& paragraph, size_t i) const {
       paragraph.alignment == Alignment::Right || hangs_behind_marker(upper, lower))
     return false;
   const Line* label = text_before(lower);
-  return (entries_[above].is_typewriter && entries_[number].is_typewriter &&
-          !is_prose(paragraph)) ||
+  // East Asian letters are equally wide, too.
+  const bool is_typewriter = entries_[above].is_typewriter && entries_[number].is_typewriter &&
+                             !pdf::fonts::may_break_between(upper.text.back(), lower.text.front());
+  return (is_typewriter && !is_prose(paragraph)) ||
          lower.left > upper.left + clearly * upper.size ||
          (lower.left < upper.left - clearly * upper.size &&
           has_room_in_column(upper, width_of_first_word(lower) + 0.5 * upper.size)) ||

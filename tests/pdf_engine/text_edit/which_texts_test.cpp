@@ -384,6 +384,14 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 20 300 Td (It was the same in the direction of v:) Tj 77.2 -15 Td (v) Tj -1.1 "
        "-15 Td (w) Tj ET 95 281 m 104.5 281 l S",
        "It was the same in the direction of v:"},
+      {"lines closer than their letters are high, below a gap",
+       "BT /F 10 Tf 9.4 TL 20 300 Td (It was a bright cold day in April, and all the) Tj T* "
+       "(clocks "
+       "were striking thirteen by the big) Tj T* (water.) Tj 0 -15 Td (The house and the two "
+       "gardens by the water) Tj T* (were full of clocks, which were striking at) Tj T* (one.) Tj "
+       "ET",
+       "The house and the two gardens by the water were full of clocks, which were striking at "
+       "one."},
       {"two sentences farther apart than other lines",
        "BT /F 10 Tf 20 300 Td (It saves the name of this in the macro.) Tj 0 -17 Td (Example:) Tj "
        "0 53 Td (It was a bright cold day in April, and) Tj 0 -12 Td (the clocks were striking "
