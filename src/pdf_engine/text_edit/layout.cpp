@@ -1256,8 +1256,13 @@ class Flow {
       holes += row.words[i].joined ? letter_hole * setting_.size : hole;
     constexpr double little = 1.5;  // it had them before
     if (factor > 1 &&
-        (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little)))
-      factor = 1;
+        (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little))) {
+      // Nothing stretches its gaps any more.
+      double blanks = 0;
+      for (size_t i = part.first + 1; i < part.end; ++i)
+        blanks += std::min(stretch_of(row.words[i]), setting_.blank);
+      factor = fills && blanks > 0 ? blanks / gaps : 1;
+    }
     if (keeps_pitch()) factor = 1;
     size_t first = part.first;
     double x = left;

@@ -952,6 +952,18 @@ TEST_F(EditPage, GapsBehindMarkersAndInFormulasStayAsTheyAre) {
   EXPECT_THAT(places("9. The house", "10. The house"), ::testing::StartsWith("20 10. "));
 }
 
+/// Nothing stretches the gaps of a line any more that is too loose to end with the others.
+TEST_F(EditPage, RaggedLinesHaveNoWideGaps) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 0 Tw (was there.) Tj ET");
+  EXPECT_EQ(
+      places(texts->texts().at(0).text,
+             "Now it was a "
+             "incomprehensibilitiesandothers the clocks were striking thirteen. He was there."),
+      "20 Now 43 it 51 was 71 a");
+}
+
 TEST_F(EditPage, OnlyWhatHasToMoveMoves) {
   // Other lines have wider holes.
   open(
