@@ -77,14 +77,14 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
 }
 
 bool GlyphTexts::is_letter_at_blank(int index) {
-  if (!font_texts_ || pdfium.FPDFText_IsGenerated(text_, index) != 0) return false;
+  if (!has_odd_letters_ || pdfium.FPDFText_IsGenerated(text_, index) != 0) return false;
   const FontTexts::Letter* own = own_letter(index);
   return own && own->is_drawing && !own->text.empty() && !is_white_space(own->text[0]);
 }
 
 std::vector<GlyphTexts::LeftOut> GlyphTexts::left_out_before(int index) {
   std::vector<LeftOut> left_out;
-  if (!font_texts_ || pdfium.FPDFText_IsGenerated(text_, index) != 0) return left_out;
+  if (!has_odd_letters_ || pdfium.FPDFText_IsGenerated(text_, index) != 0) return left_out;
   const FontTexts::Letter* const next = own_letter(index);
   const FontTexts::Letter* letter = next ? font_texts_->before(*next) : nullptr;
   if (!letter || !letter->is_at_blank) return left_out;
@@ -137,6 +137,23 @@ std::optional<FS_RECTF> GlyphTexts::room_with_signs(int index) {
   return std::nullopt;
 }
 
+Reach GlyphTexts::reach_of(int index, const FS_RECTF& box) {
+  if (!is_read_leftwards(pdfium.FPDFText_GetUnicode(text_, index))) return {};
+  const FontTexts::Letter* letter = letter_at_place_of(index);
+  // Some programs write a blank where a letter does not join the next one, and go back.
+  while (letter && !letter->text.empty() && is_white_space(letter->text[0])) {
+    const FontTexts::Letter* next = font_texts_->behind(*letter);
+    letter = next && std::abs(next->x - letter->x) < 0.01 ? next : nullptr;
+  }
+  if (!letter || letter->end_x < letter->x + 0.01) return {};
+  const int form = letter->text.empty()
+                       ? 0
+                       : u_getIntPropertyValue(static_cast<UChar32>(letter->text.back()),
+                                               UCHAR_DECOMPOSITION_TYPE);
+  return {static_cast<float>(letter->x) - box.left, box.right - static_cast<float>(letter->end_x),
+          form == U_DT_INITIAL || form == U_DT_MEDIAL, form == U_DT_MEDIAL || form == U_DT_FINAL};
+}
+
 bool GlyphTexts::is_in_word(int index, uint32_t code) const {
   const auto is_letter = [&](int i) {
     return i >= 0 && u_isalpha(static_cast<UChar32>(pdfium.FPDFText_GetUnicode(text_, i)));
@@ -178,6 +195,11 @@ bool GlyphTexts::is_same_glyph(int index, int other) const {
 }
 
 const FontTexts::Letter* GlyphTexts::own_letter(int index) {
+  has_odd_letters_ = true;
+  return letter_at_place_of(index);
+}
+
+const FontTexts::Letter* GlyphTexts::letter_at_place_of(int index) {
   double x = 0, y = 0;
   if (!pdfium.FPDFText_GetCharOrigin(text_, index, &x, &y)) return nullptr;
   if (!font_texts_) font_texts_ = FontTexts::read(document_, engine_page_);

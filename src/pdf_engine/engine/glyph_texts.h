@@ -15,6 +15,12 @@ constexpr char32_t line_hyphen = 2;
 /// Of Hebrew, Arabic and scripts behind them: it stands over or under its letter.
 bool is_vowel_sign(uint32_t code);
 
+/// How far the strokes of a letter go beyond its room. In Arabic they hide blanks between words.
+struct Reach {
+  float left = 0, right = 0;
+  bool joins_next = false, joins_last = false;  ///< it has the form of one that does
+};
+
 /// What the glyphs of a page say. PDFium gives the bare code of a letter whose name it does not
 /// know, and halves of those behind the first 65,536: here they are whole letters.
 class GlyphTexts {
@@ -41,11 +47,14 @@ class GlyphTexts {
   /// Of a letter with vowel signs, or one of these, where the file says what the glyphs mean as a
   /// whole. PDFium shares out the room that the first glyph takes: often a sign.
   std::optional<FS_RECTF> room_with_signs(int index);
+  /// Of a letter that is read leftwards, in PDFium's box.
+  Reach reach_of(int index, const FS_RECTF& box);
   /// There were letters that PDFium does not know.
-  bool has_odd_letters() const { return font_texts_.has_value(); }
+  bool has_odd_letters() const { return has_odd_letters_; }
 
  private:
   const FontTexts::Letter* own_letter(int index);
+  const FontTexts::Letter* letter_at_place_of(int index);
   /// Fonts that draw their letters count them, and one gets the code of a blank.
   bool is_letter_at_blank(int index);
   /// Words begin with "fi" and "fl", not with the others. In formulas such codes are signs.
@@ -61,6 +70,7 @@ class GlyphTexts {
   EngineDocument& document_;
   const uint32_t engine_page_;
   std::optional<FontTexts> font_texts_;
+  bool has_odd_letters_ = false;
 };
 
 }  // namespace pdf_editor::engine

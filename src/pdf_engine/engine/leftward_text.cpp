@@ -138,6 +138,28 @@ void mend_brackets(std::vector<PlacedLetter>& letters) {
   }
 }
 
+/// What only a font knows, such as its accents, takes the direction of what is around it.
+char16_t code_for_order(char32_t code) {
+  constexpr char16_t sign = u'\ufffc';
+  if (u_charType(static_cast<UChar32>(code)) == U_PRIVATE_USE_CHAR) return sign;
+  return code < 0x10000 ? static_cast<char16_t>(code) : u'a';
+}
+
+/// Whether a word ends between two letters: there is a gap of this width.
+bool has_blank_between(const Cluster& left, const Cluster& right, float gap) {
+  const float size = right.letters.front().size;
+  if (!is_read_leftwards(left.code()) || !is_read_leftwards(right.code()))
+    return gap > 0.12f * size;
+  // A drawn line may lie between letters that join.
+  if (right.letters.front().reach.joins_next && left.letters.front().reach.joins_last) return false;
+  // Most Arabic letters join the next one of their word: less room tells that it has ended.
+  if (gap > (joins_next(right.code()) ? 0.08f : 0.12f) * size) return true;
+  const auto reach_of = [](const Cluster& it) {
+    return it.letters.size() == 1 ? it.letters.front().reach : Reach();
+  };
+  return gap > 0.02f * size && gap + reach_of(left).right + reach_of(right).left > 0.13f * size;
+}
+
 bool is_mostly_leftwards(const std::vector<PlacedLetter>& letters) {
   int votes = 0;
   for (const PlacedLetter& letter : letters) {
@@ -159,10 +181,7 @@ std::vector<PlacedLetter> as_read(const std::vector<PlacedLetter>& line) {
   for (size_t i = 0; i < clusters.size(); ++i) {
     const float left = clusters[i].left, size = clusters[i].letters.front().size;
     const float end = clusters[i].right;
-    // Most Arabic letters join the next one of their word: less room tells that it has ended.
-    const bool has_ended =
-        i > 0 && joins_next(clusters[i].code()) && is_read_leftwards(clusters[i - 1].code());
-    if (left - right > (has_ended ? 0.08f : 0.12f) * size) {
+    if (i > 0 && has_blank_between(clusters[i - 1], clusters[i], left - right)) {
       const PlacedLetter blank{.code = ' ', .x = right, .width = left - right, .size = size};
       clusters.insert(clusters.begin() + static_cast<ptrdiff_t>(i++), Cluster(blank));
     }
@@ -170,8 +189,7 @@ std::vector<PlacedLetter> as_read(const std::vector<PlacedLetter>& line) {
   }
 
   std::u16string text;
-  for (const Cluster& cluster : clusters)
-    text += cluster.code() < 0x10000 ? static_cast<char16_t>(cluster.code()) : u'a';
+  for (const Cluster& cluster : clusters) text += code_for_order(cluster.code());
   const std::unique_ptr<UBiDi, decltype(&ubidi_close)> order(ubidi_open(), ubidi_close);
   UErrorCode error = U_ZERO_ERROR;
   ubidi_setReorderingMode(order.get(), UBIDI_REORDER_INVERSE_LIKE_DIRECT);
@@ -318,9 +336,10 @@ class LineTurner {
           !std::isfinite(box.left + box.right + matrix.d))
         return false;
       if (letters_[i].code >= 0x590) box = glyphs_.room_with_signs(first).value_or(box);
+      const Reach reach = glyphs_.reach_of(first, box);
       const auto size = static_cast<float>(pdfium.FPDFText_GetFontSize(text_, first));
       line.push_back(
-          {letters_[i].code, box.left, box.right - box.left, std::abs(size * matrix.d), i});
+          {letters_[i].code, box.left, box.right - box.left, std::abs(size * matrix.d), i, reach});
     }
     const std::vector<PlacedLetter> read = as_read(line);
     std::vector<ReadLetter> turned;
@@ -368,7 +387,7 @@ class LineTurner {
       is_torn |= ends_line(letters_[i]);
     }
     // PDFium takes narrow ones for room between letters.
-    const bool is_unseen = has_gap && next == last + 1 && joins_next(letters_[last].code) &&
+    const bool is_unseen = has_gap && next == last + 1 && is_read_leftwards(letters_[last].code) &&
                            is_read_leftwards(letters_[next].code);
     if (i == next && !is_torn && !is_unseen) {
       // PDFium also sees one where only the mark ends before the next letter.

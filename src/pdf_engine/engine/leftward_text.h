@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "pdf_engine/engine/glyph_texts.h"
 #include "pdf_engine/engine/read_letters.h"
 
 // Hebrew and Arabic run leftwards; numbers and other scripts among them do not. A page only tells
@@ -16,6 +17,7 @@ struct PlacedLetter {
   char32_t code = 0;
   float x = 0, width = 0, size = 0;
   size_t place = no_place;  ///< of the caller's; none: a blank that nobody wrote
+  Reach reach = {};
 
   float right() const { return x + width; }
 };

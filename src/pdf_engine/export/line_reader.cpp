@@ -297,6 +297,9 @@ void LineReader::add(int index, char32_t code, std::u32string_view more, FPDF_PA
   next.code = code;
   next.x = std::min(a.x, b.x), next.width = std::abs(a.x - b.x);
   next.top = std::min(a.y, b.y), next.height = std::abs(a.y - b.y);
+  if (turn_ == 0 && transform_.a > 0)
+    next.reach = glyphs_.reach_of(index, {static_cast<float>(left), static_cast<float>(top),
+                                          static_cast<float>(right), static_cast<float>(bottom)});
   if (next.hidden && turn_ == 0) next.top -= lift_, next.base -= lift_;
   if (!std::isfinite(next.x + next.top + next.width + next.height)) return;
 

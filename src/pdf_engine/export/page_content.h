@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "pdf_engine/engine/engine.h"
+#include "pdf_engine/engine/glyph_texts.h"
 #include "pdf_engine/engine/text_page.h"
 
 // What exports read of a page: plain data, in points from its top left corner. A page whose text
@@ -23,6 +24,7 @@ struct Letter {
   float x = 0, top = 0, width = 0, height = 0;
   float base = 0;           ///< where it stands
   float size = least_size;  ///< of the font
+  engine::Reach reach = {};
   uint32_t color = 0;
   float opacity = 1;
   uint16_t font = 0;  ///< in PageContent::fonts

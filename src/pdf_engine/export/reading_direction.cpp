@@ -49,7 +49,7 @@ std::vector<Letter> as_read(std::vector<Letter> letters) {
   for (size_t i = 0; i < letters.size(); ++i)
     // Blanks that nobody drew stand where the line had been cut: the gaps tell better.
     if (const Letter& it = letters[i]; !it.is_blank())
-      line.push_back({it.code, it.x, it.width, it.size, i});
+      line.push_back({it.code, it.x, it.width, it.size, i, it.reach});
   std::vector<Letter> result;
   for (const engine::PlacedLetter& read : engine::as_read(line)) {
     const bool is_gap = read.place == engine::PlacedLetter::no_place;

@@ -24,6 +24,7 @@ TEST(ReadingDirection, TurnsOnlyWhatRunsLeftwards) {
            {U"\u05d3\u05d2 1948 \u05d1\u05d0", "\u05d0\u05d1 1948 \u05d2\u05d3"},
            {U"a \u05d1\u05d0 z", "a \u05d0\u05d1 z"},
            {U")\u05d1\u05d0( \u05d3\u05d2", "\u05d2\u05d3 (\u05d0\u05d1)"},
+           {U"\u062d\ue827\u0633", "\u0633\ue827\u062d"},  // an accent with a code of the font's
        })
     EXPECT_EQ(TextLine{as_read(shown(page))}.text(), text);
 }
@@ -38,6 +39,22 @@ TEST(ReadingDirection, ArabicWordsStandCloserThanOthers) {
     letters[1].x += 1;
     EXPECT_EQ(TextLine{as_read(letters)}.text(), read);
   }
+}
+
+TEST(ReadingDirection, StrokesOfArabicReachOverBlanks) {
+  const auto read = [](float gap, pdf_editor::engine::Reach left, pdf_editor::engine::Reach right) {
+    std::vector<Letter> letters = shown(U"\u0628\u0631");
+    letters[1].x += gap;
+    letters[0].reach = left, letters[1].reach = right;
+    return TextLine{as_read(letters)}.text();
+  };
+  const std::string word = "\u0631\u0628", words = "\u0631 \u0628";
+  EXPECT_EQ(read(0.5f, {}, {}), word);
+  EXPECT_EQ(read(0.5f, {}, {.left = 1}), words);
+  EXPECT_EQ(read(0, {}, {.left = 1.5f}), word) << "they touch";
+  // A line is drawn between them.
+  EXPECT_EQ(read(4, {.joins_last = true}, {.joins_next = true}), word);
+  EXPECT_EQ(read(4, {}, {.joins_next = true}), words);
 }
 
 TEST(ReadingDirection, ReadsColumnsFromTheRight) {
