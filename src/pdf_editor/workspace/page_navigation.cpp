@@ -18,6 +18,7 @@ void Workspace::show_page(const Tab& tab, size_t page) {
 }
 
 void Workspace::turn_page(const Tab& tab, int by) {
+  end_page_entry(InputEvent::Kind::Escape);  // its number is not the page's any more
   const auto last = static_cast<int64_t>(tab.document->page_count()) - 1;
   if (last < 0) return;
   // At either end, the page that is read comes back to its top.

@@ -40,7 +40,9 @@ TEST_F(WorkspaceTest, ReadsChangesSavesAndCloses) {
   window.click("page-indicator").type("1");
   press("escape");
   EXPECT_EQ(window.text("page-indicator"), "Page 3 of 4");
-  window.click("previous-page");
+  window.click("page-indicator").type("1").click("next-page");
+  EXPECT_EQ(window.text("page-indicator"), "Page 4 of 4") << "not what was typed";
+  window.click("previous-page").click("previous-page");
 
   press("ctrl-r");
   EXPECT_EQ(window.title(), "*report.pdf - Kelvo PDF");
