@@ -625,15 +625,17 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
     for (size_t k = 0; k < page.links.size(); ++k) add(page.links[k].box, k, true);
   }
   for (size_t k = 0; k < page.links.size() && paragraph.lines.size() > 1; ++k)
-    if (auto link = page.links[k].is_marked ? std::nullopt
-                                            : link_around(page.links[k].box, lines, paragraph)) {
+    if (auto link = page.links[k].kind == LinkArea::Kind::Marked
+                        ? std::nullopt
+                        : link_around(page.links[k].box, lines, paragraph)) {
       link->index = k;
       all.push_back(std::move(*link));
     }
   // Lines of one mark belong together.
   std::map<std::pair<pdf::Reference, size_t>, std::set<size_t>> marked;
   const auto mark_of = [&](const Attached& it) -> std::set<size_t>* {
-    const bool is_marked = it.kind == Attached::Kind::Link && page.links[it.index].is_marked;
+    const bool is_marked =
+        it.kind == Attached::Kind::Link && page.links[it.index].kind == LinkArea::Kind::Marked;
     return is_marked ? &marked[page.links[it.index].owner()] : nullptr;
   };
   for (const Attached& it : all)
@@ -683,8 +685,8 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
                                 return std::ranges::any_of(word.letters, is_that_letter);
                               });
                             });
-  const bool is_marked =
-      attached.kind == Attached::Kind::Link && page.links[attached.index].is_marked;
+  const bool is_marked = attached.kind == Attached::Kind::Link &&
+                         page.links[attached.index].kind == LinkArea::Kind::Marked;
   const auto place_on_page = [&](const Letter& letter) {
     // What somebody marked does not grow by what is typed beside it.
     if (is_marked && letter.fresh && !letter.is_same && letter.in_place_of == nothing &&

@@ -1280,6 +1280,13 @@ void add_marked_lines(const pdf::Reader& reader, LinkArea line, const pdf::Dicti
   }
 }
 
+/// One to press: ticks have a value.
+bool is_button(const pdf::Reader& reader, const pdf::Dictionary& field) {
+  constexpr int64_t pushed = 1 << 16;
+  const auto flags = reader.resolve(field, "Ff").integer();
+  return reader.resolve(field, "FT").is_name("Btn") && flags && (*flags & pushed) != 0;
+}
+
 /// Form fields and notes, which are in the way, links, and marked text.
 void add_notes(const pdf::Reader& reader, pdf::Reference page, PageText& text) {
   auto object = reader.get_object(page);
@@ -1291,11 +1298,12 @@ void add_notes(const pdf::Reader& reader, pdf::Reference page, PageText& text) {
     if (!note) continue;
     const pdf::Object kind = reader.resolve(*note, "Subtype");
     LinkArea own = element.reference() ? LinkArea{*element.reference()} : LinkArea{.place = i};
-    own.is_marked = kind.is_name("Highlight") || kind.is_name("Underline") ||
-                    kind.is_name("StrikeOut") || kind.is_name("Squiggly");
+    if (kind.is_name("Highlight") || kind.is_name("Underline") || kind.is_name("StrikeOut") ||
+        kind.is_name("Squiggly"))
+      own.kind = LinkArea::Kind::Marked;
     constexpr size_t each = 8;
     const pdf::Object corners = reader.resolve(*note, "QuadPoints");
-    if (own.is_marked ||
+    if (own.kind == LinkArea::Kind::Marked ||
         (kind.is_name("Link") && corners.array() && corners.array()->size() > each)) {
       add_marked_lines(reader, own, *note, text);
       continue;
@@ -1307,10 +1315,10 @@ void add_notes(const pdf::Reader& reader, pdf::Reference page, PageText& text) {
     if (!edges) continue;
     const auto [x0, y0, x1, y1] = *edges;
     own.box = {std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)};
-    if (kind.is_name("Link"))
-      text.links.push_back(own);
-    else
-      text.obstacles.push_back({Obstacle::Kind::Field, own.box});
+    if (!kind.is_name("Link")) text.obstacles.push_back({Obstacle::Kind::Field, own.box});
+    if (kind.is_name("FileAttachment") || is_button(reader, *note))
+      own.kind = LinkArea::Kind::Button;
+    if (kind.is_name("Link") || own.kind == LinkArea::Kind::Button) text.links.push_back(own);
   }
 }
 

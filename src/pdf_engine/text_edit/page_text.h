@@ -152,9 +152,14 @@ struct Cover {
 };
 
 struct LinkArea {
+  enum class Kind : uint8_t {
+    Link,
+    Marked,  ///< a line of text that was highlighted or struck out
+    Button   ///< or a file attached to words: it goes with them, but never away
+  };
   pdf::Reference note;
   pdf::Rect box;
-  bool is_marked = false;   ///< no link, but a line of text that was highlighted or struck out
+  Kind kind = Kind::Link;
   size_t place = SIZE_MAX;  ///< of one without a number: in the page's list of notes
 
   /// The lines of one mark have the same.

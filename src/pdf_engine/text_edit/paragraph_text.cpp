@@ -937,8 +937,8 @@ bool RowBuilder::is_link(size_t character) const {
   const Place middle =
       glyph.origin + shown.along * (glyph.width / 2) + line_of(character).up * (0.25 * shown.size);
   return std::ranges::any_of(page_.links, [&](const LinkArea& link) {
-    return !link.is_marked && link.box.left < middle.x && link.box.right > middle.x &&
-           link.box.bottom < middle.y && link.box.top > middle.y;
+    return link.kind == LinkArea::Kind::Link && link.box.left < middle.x &&
+           link.box.right > middle.x && link.box.bottom < middle.y && link.box.top > middle.y;
   });
 }
 

@@ -586,6 +586,10 @@ void move_attached(const PageText& page, const SetText::Moved& moved, std::vecto
     return draw_on_top(page, change, content);
   }
   if (moved.old->kind == Attached::Kind::Link) {
+    // A button stays for other texts that it lies over.
+    if (page.links[moved.old->index].kind == LinkArea::Kind::Button &&
+        (boxes.empty() || !rest_of_link(page, *moved.old, own).empty()))
+      return;
     if (boxes.empty() || leaves)
       std::ranges::copy(rest_of_link(page, *moved.old, own), std::back_inserter(boxes));
     if (boxes.size() != 1 || !is_near(boxes[0], page.links[moved.old->index].box))

@@ -108,8 +108,7 @@ class Writer {
     std::map<std::pair<Reference, size_t>, const LinkArea*> changed;
     for (const auto& [link, areas] : change_.links)
       changed.try_emplace(page_.links[link].owner(), &page_.links[link]);
-    for (const auto& [owner, link] : changed)
-      link->is_marked ? write_mark(*link, lines_of(*link)) : write_link(*link, lines_of(*link));
+    for (const auto& [owner, link] : changed) write_area(*link, lines_of(*link));
     if (has_other_notes_) write_notes();
     return {};
   }
@@ -181,6 +180,26 @@ class Writer {
         text += " /" + entry.key + " " + entry.value;
     objects_.update().write_object(copy, text + " >>");
     return copy;
+  }
+
+  void write_area(const LinkArea& link, const std::vector<pdf::Rect>& lines) {
+    switch (link.kind) {
+      case LinkArea::Kind::Link:
+        return write_link(link, lines);
+      case LinkArea::Kind::Marked:
+        return write_mark(link, lines);
+      case LinkArea::Kind::Button:
+        return write_button(link, lines);
+    }
+  }
+
+  /// There is only one of it, over all lines.
+  void write_button(const LinkArea& button, const std::vector<pdf::Rect>& lines) {
+    const Note* note = note_of(button);
+    if (!note || lines.empty()) return;
+    pdf::Rect all = lines.front();
+    for (const pdf::Rect& line : lines) all = content::united(all, line);
+    objects_.set(*note->id, "Rect", rect_text(all));
   }
 
   /// Each area but the first gets a copy of the link. Many programs take the box around all areas

@@ -558,8 +558,8 @@ size_t PageTexts::link_at(size_t glyph) const {
   const Place up{-shown.along.y, shown.along.x};
   const Place middle = it.origin + shown.along * (it.width / 2) + up * (0.25 * shown.size);
   const auto link = std::ranges::find_if(model().page.links, [&](const LinkArea& area) {
-    return !area.is_marked && area.box.left < middle.x && area.box.right > middle.x &&
-           area.box.bottom < middle.y && area.box.top > middle.y;
+    return area.kind == LinkArea::Kind::Link && area.box.left < middle.x &&
+           area.box.right > middle.x && area.box.bottom < middle.y && area.box.top > middle.y;
   });
   return static_cast<size_t>(link - model().page.links.begin());
 }

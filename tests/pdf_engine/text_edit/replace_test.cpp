@@ -54,7 +54,7 @@ class Replace : public ::testing::Test {
     std::string after = text();
     need(engine.undo(document.document).wait());
     EXPECT_EQ(text(), before);
-    need(engine.redo(document.document).wait());
+    document = need(engine.redo(document.document).wait());
     EXPECT_EQ(text(), after);
     return after;
   }
@@ -221,6 +221,25 @@ TEST_F(Replace, MarksGoWithTheirTextUnlessTheySaySomething) {
       ASSERT_EQ(left.size(), comment.empty() ? 0u : 1u);
       if (!left.empty()) EXPECT_EQ(left[0].lines.at(0).width, 0) << "it lies over other words";
     }
+}
+
+TEST_F(Replace, ButtonsAndAttachedFilesGoWithTheirWordsButNeverAway) {
+  for (const char* kind : {"/FileAttachment", "/Widget /FT /Btn /Ff 65536"}) {
+    const auto left_after = [&](const std::string& before, const std::string& after) {
+      replace(
+          page("BT /F 10 Tf 20 300 Td (Pay 12 euros today) Tj ET",
+               {"null", fmt::format("<< /Type /Annot /Subtype {} /Rect [51 298 79 308] >>", kind)},
+               "/Annots [8 0 R]"),
+          before, after);
+      const auto text =
+          need(editable_page(engine, document.document, document.pages->front().key).wait());
+      const auto& areas = text->model().page.links;
+      return areas.empty() ? 0 : areas.front().box.left;
+    };
+    EXPECT_NEAR(left_after("Pay", "Please pay"), 82, 3) << kind;
+    EXPECT_NEAR(left_after("euros ", ""), 51, 0.1) << kind;
+    EXPECT_NEAR(left_after("Pay 12 euros today", ""), 51, 0.1) << kind;
+  }
 }
 
 TEST_F(Replace, FindsWordsHoweverTheyWereWritten) {
