@@ -458,11 +458,9 @@ Task<void> EditTool::show_backdrop(Entity<TextEditor> editor) {
           (std::ceil((area.y + area.height) * scale) - top) / scale};
   editor.update([&](TextEditor& it) { it.expect_backdrop(scale); });
   std::vector<text_edit::DrawnText> own, others;
-  std::vector<engine::Rect> kept;
   if (!text.is_new()) {
     own = text.content()->drawn_texts(text.wish().text);
     others = text.content()->drawn_texts_of_others(text.wish().text);
-    kept = text.content()->others_drawn_with(text.wish().text);
   }
   auto answer = co_await text_edit::backdrop(document()->engine(), document()->engine_id(),
                                              {.page = text.page(),
@@ -472,8 +470,7 @@ Task<void> EditTool::show_backdrop(Entity<TextEditor> editor) {
                                               .scale = scale,
                                               .letters = text.content()->known_letters(),
                                               .own = std::move(own),
-                                              .others = std::move(others),
-                                              .kept = std::move(kept)});
+                                              .others = std::move(others)});
   editor.update([&](TextEditor& it) {
     it.set_backdrop(answer ? std::move(*answer) : text_edit::Backdrop(), area, scale);
   });

@@ -14,10 +14,69 @@ namespace pdf_editor::text_edit {
 
 using namespace engine;
 using content::Matrix;
+using content::marks::Point;
 
 namespace {
 
 constexpr auto invisible = static_cast<FPDF_TEXT_RENDERMODE>(3);
+
+/// The place on the shown page of a point on a text's own line.
+Point on_line(FPDF_PAGEOBJECT text, const Matrix& place, const PageTransform& transform, float at) {
+  FS_MATRIX own{1, 0, 0, 1, 0, 0};
+  pdfium.FPDFPageObj_GetMatrix(text, &own);
+  const content::Place on_page = place(own.e + at * own.a, own.f + at * own.b);
+  const auto x = static_cast<float>(on_page.x), y = static_cast<float>(on_page.y);
+  const Rect shown = to_display(transform, x, y, x, y);
+  return {shown.x, shown.y};
+}
+
+struct Nearest {
+  const DrawnText* text = nullptr;
+  float unlike = INFINITY;  ///< how far it differs in its length
+};
+
+/// Several texts may begin in one place.
+Nearest nearest(FPDF_PAGEOBJECT object, const Matrix& place, const PageTransform& transform,
+                const std::vector<DrawnText>& texts, const Rect& box) {
+  constexpr float exact = 0.1f;
+  Nearest found;
+  if (texts.empty()) return found;
+  const Point start = on_line(object, place, transform, 0);
+  for (const DrawnText& text : texts) {
+    if (std::abs(text.from.x - start.x) >= exact || std::abs(text.from.y - start.y) >= exact)
+      continue;
+    const float width = std::abs(text.to.x - text.from.x),
+                height = std::abs(text.to.y - text.from.y);
+    const float unlike =
+        width >= height ? std::abs(width - box.width) : std::abs(height - box.height);
+    if (unlike < found.unlike) found = {&text, unlike};
+  }
+  return found;
+}
+
+/// Moves them off the page, and leaves the others where they are.
+bool hide_letters(FPDF_PAGEOBJECT object, const Matrix& place, const PageTransform& transform,
+                  const DrawnText& text) {
+  if (text.letters.empty()) return false;
+  const Point start = on_line(object, place, transform, 0),
+              next = on_line(object, place, transform, 1);
+  const float x = next.x - start.x, y = next.y - start.y, unit = std::hypot(x, y);
+  if (!(unit > 0)) return false;
+  const bool is_forward = x * (text.to.x - text.from.x) + y * (text.to.y - text.from.y) >= 0;
+  const float step = is_forward ? 1 / unit : -1 / unit;
+  constexpr float farthest = 20000;
+  const float far = farthest / unit, first = text.letters.front() ? 0 : far;
+  // Places are seen from the first letter, which stands where the text does.
+  std::vector<float> places;
+  for (const auto& letter : std::span(text.letters).subspan(1))
+    places.push_back((letter ? *letter * step : far) - first);
+  FS_MATRIX own{1, 0, 0, 1, 0, 0};
+  pdfium.FPDFPageObj_GetMatrix(object, &own);
+  FS_MATRIX moved = own;
+  moved.e += first * own.a, moved.f += first * own.b;
+  pdfium.FPDFPageObj_SetMatrix(object, &moved);
+  return pdfium.FPDFText_SetPositions(object, places.data(), places.size()) != 0;
+}
 
 /// Texts on the rows of the areas, and the lines that go with them. One drawing may hold more of a
 /// row than is hidden, such as all its cells.
@@ -45,29 +104,13 @@ void hide(FPDF_PAGE page, const PageTransform& transform, const BackdropRequest&
              std::abs(line.y + line.height / 2 - y) < slack &&
              std::abs(line.width - box.width) < more && std::abs(line.height - box.height) < more;
     };
-    // Several texts may begin in one place: how far this one differs in its length.
-    auto unlike = [&](const std::vector<DrawnText>& texts) {
-      FS_MATRIX own{1, 0, 0, 1, 0, 0};
-      float least = INFINITY;
-      if (texts.empty() || !pdfium.FPDFPageObj_GetMatrix(object, &own)) return least;
-      const content::Place start = place(own.e, own.f);
-      const Rect at =
-          to_display(transform, static_cast<float>(start.x), static_cast<float>(start.y),
-                     static_cast<float>(start.x), static_cast<float>(start.y));
-      constexpr float exact = 0.1f;
-      for (const auto& [from, to] : texts)
-        if (std::abs(from.x - at.x) < exact && std::abs(from.y - at.y) < exact) {
-          const float width = std::abs(to.x - from.x), height = std::abs(to.y - from.y);
-          least = std::min(
-              least, width >= height ? std::abs(width - box.width) : std::abs(height - box.height));
-        }
-      return least;
-    };
     if (type == FPDF_PAGEOBJ_TEXT) {
-      const float own = unlike(request.own), other = unlike(request.others);
-      const bool is_known = std::min(own, other) < INFINITY;
-      if (is_known ? own <= other : std::ranges::any_of(request.hidden, holds_part))
-        pdfium.FPDFTextObj_SetTextRenderMode(object, invisible);
+      const Nearest own = nearest(object, place, transform, request.own, box);
+      const Nearest other = nearest(object, place, transform, request.others, box);
+      const bool is_known = own.text || other.text;
+      if (is_known ? own.unlike <= other.unlike : std::ranges::any_of(request.hidden, holds_part))
+        if (!own.text || !hide_letters(object, place, transform, *own.text))
+          pdfium.FPDFTextObj_SetTextRenderMode(object, invisible);
     }
     if (type == FPDF_PAGEOBJ_PATH && std::ranges::any_of(request.hidden_lines, is_same))
       pdfium.FPDFPath_SetDrawMode(object, 0, false);
@@ -221,41 +264,6 @@ class Canvas {
     return picture;
   }
 
-  bool has_part_of(const Rect& box) const {
-    const Rect& area = request_.area;
-    return box.x < area.x + area.width && box.x + box.width > area.x &&
-           box.y < area.y + area.height && box.y + box.height > area.y;
-  }
-
-  /// Takes what is kept from the whole page, except where hidden texts run into it.
-  void keep(const PageBitmap& whole, PageBitmap& picture) const {
-    const auto is_hidden = [&](float x, float y) {
-      return std::ranges::any_of(request_.hidden, [&](const Rect& it) {
-        return engine::holds(it, content::marks::Point{x, y});
-      });
-    };
-    for (const Rect& box : request_.kept) {
-      const auto dots = [&](float from, float to, uint32_t size) {
-        const auto side = static_cast<int>(size);
-        return std::pair(std::clamp(pixels(from), 0, side), std::clamp(pixels(to), 0, side));
-      };
-      const Rect& area = request_.area;
-      const auto [left, right] = dots(box.x - area.x, box.x + box.width - area.x, picture.width);
-      const auto [top, bottom] = dots(box.y - area.y, box.y + box.height - area.y, picture.height);
-      for (int y = top; y < bottom; ++y)
-        for (int x = left; x < right; ++x) {
-          const auto at = [&](int dot) {
-            return (static_cast<float>(dot) + 0.5f) / request_.scale;
-          };
-          if (is_hidden(area.x + at(x), area.y + at(y))) continue;
-          const size_t pixel =
-              4 * (static_cast<size_t>(y) * picture.width + static_cast<size_t>(x));
-          std::copy_n(whole.pixels.begin() + static_cast<ptrdiff_t>(pixel), 4,
-                      picture.pixels.begin() + static_cast<ptrdiff_t>(pixel));
-        }
-    }
-  }
-
  private:
   int pixels(float length) const { return static_cast<int>(std::lround(length * request_.scale)); }
 
@@ -282,11 +290,6 @@ Ticket<Backdrop> backdrop(const Engine& engine, DocumentId id, BackdropRequest r
 
         const Canvas canvas(request, found.entry);
         answer.picture = TRY(canvas.draw(page.get()));
-        if (std::ranges::any_of(request.kept,
-                                [&](const Rect& it) { return canvas.has_part_of(it); })) {
-          const PdfiumPage whole = TRY(document->own_page(found.entry.engine_page));
-          canvas.keep(TRY(canvas.draw(whole.get())), answer.picture);
-        }
         return answer;
       });
 }

@@ -18,6 +18,9 @@ struct Backdrop {
 /// What one operator draws: where it begins, and where it ends.
 struct DrawnText {
   content::marks::Point from, to;
+  /// When it draws letters of other texts, too: how far each of its letters is from the first one,
+  /// or nothing for those that are left out.
+  std::vector<std::optional<float>> letters = {};
 };
 
 struct BackdropRequest {
@@ -29,7 +32,6 @@ struct BackdropRequest {
   std::map<std::string, std::u32string> letters = {};  ///< that are wanted, by font
   std::vector<DrawnText> own = {};                     ///< texts that are left out, too
   std::vector<DrawnText> others = {};                  ///< texts that stay, even there
-  std::vector<engine::Rect> kept = {};  ///< texts here stay that are drawn with hidden ones
 };
 engine::Ticket<Backdrop> backdrop(const engine::Engine& engine, engine::DocumentId document,
                                   BackdropRequest request);

@@ -118,34 +118,24 @@ EditablePage::Underlining EditablePage::underlining(size_t text) const {
   return found;
 }
 
-std::set<size_t> EditablePage::drawn_with(size_t text) const {
-  const auto& glyphs = model_.page.glyphs;
-  std::set<size_t> shown;
+std::set<size_t> EditablePage::letters_of(size_t text) const {
+  std::set<size_t> letters;
   for (const size_t line : model_.paragraphs[text].lines)
     for (const size_t glyph : model_.lines()[line].glyphs) {
-      shown.insert(glyphs[glyph].shown);
+      letters.insert(glyph);
       if (const auto copies = model_.found.copies.find(glyph); copies != model_.found.copies.end())
-        for (const size_t copy : copies->second) shown.insert(glyphs[copy].shown);
+        letters.insert(copies->second.begin(), copies->second.end());
     }
   for (const MirroredLetter& it :
        mirrored_letters(model_.page, model_.lines(), model_.paragraphs[text].lines))
-    shown.insert(glyphs[it.glyph].shown);
-  return shown;
+    letters.insert(it.glyph);
+  return letters;
 }
 
-std::vector<Rect> EditablePage::others_drawn_with(size_t text) const {
-  const std::set<size_t> own = drawn_with(text);
-  const auto& of_text = model_.paragraphs[text].lines;
-  std::vector<Rect> boxes;
-  for (size_t i = 0; i < model_.lines().size(); ++i) {
-    const Line& line = model_.lines()[i];
-    if (std::ranges::find(of_text, i) == of_text.end() &&
-        std::ranges::any_of(line.glyphs, [&](size_t glyph) {
-          return own.contains(model_.page.glyphs[glyph].shown);
-        }))
-      boxes.push_back(to_shown(line.box()));
-  }
-  return boxes;
+std::set<size_t> EditablePage::drawn_with(const std::set<size_t>& letters) const {
+  std::set<size_t> shown;
+  for (const size_t letter : letters) shown.insert(model_.page.glyphs[letter].shown);
+  return shown;
 }
 
 DrawnText EditablePage::drawn(size_t shown) const {
@@ -157,13 +147,28 @@ DrawnText EditablePage::drawn(size_t shown) const {
 }
 
 std::vector<DrawnText> EditablePage::drawn_texts(size_t text) const {
+  const std::set<size_t> own = letters_of(text);
   std::vector<DrawnText> texts;
-  for (const size_t shown : drawn_with(text)) texts.push_back(drawn(shown));
+  for (const size_t shown : drawn_with(own)) {
+    DrawnText& drawn_text = texts.emplace_back(drawn(shown));
+    const ShownText& it = model_.page.shown[shown];
+    const auto glyphs = std::span(model_.page.glyphs).subspan(it.first, it.end - it.first);
+    bool has_others = false;
+    for (size_t i = 0; i < glyphs.size(); ++i) {
+      const bool is_own = own.contains(it.first + i);
+      has_others |= !is_own && !glyphs[i].is_blank();
+      drawn_text.letters.push_back(is_own
+                                       ? std::nullopt
+                                       : std::optional(static_cast<float>(content::dot(
+                                             glyphs[i].origin - glyphs.front().origin, it.along))));
+    }
+    if (!has_others) drawn_text.letters.clear();
+  }
   return texts;
 }
 
 std::vector<DrawnText> EditablePage::drawn_texts_of_others(size_t text) const {
-  const std::set<size_t> own = drawn_with(text);
+  const std::set<size_t> own = drawn_with(letters_of(text));
   std::vector<DrawnText> texts;
   for (size_t i = 0; i < model_.page.shown.size(); ++i)
     if (const ShownText& shown = model_.page.shown[i]; shown.first < shown.end && !own.contains(i))

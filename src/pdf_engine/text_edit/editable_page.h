@@ -71,8 +71,6 @@ class EditablePage {
   std::vector<DrawnText> drawn_texts(size_t text) const;
   /// and those of all others on the page.
   std::vector<DrawnText> drawn_texts_of_others(size_t text) const;
-  /// Lines of other texts that one operator draws together with this one, such as the next cells.
-  std::vector<engine::Rect> others_drawn_with(size_t text) const;
 
   /// How a letter is drawn.
   struct Drawn {
@@ -130,8 +128,9 @@ class EditablePage {
 
  private:
   void add_text(size_t paragraph);
-  /// The operators that draw it.
-  std::set<size_t> drawn_with(size_t text) const;
+  /// Its letters, with the copies that make them bold, and the operators that draw them.
+  std::set<size_t> letters_of(size_t text) const;
+  std::set<size_t> drawn_with(const std::set<size_t>& letters) const;
   DrawnText drawn(size_t shown) const;
   size_t usual_letter(const Paragraph& paragraph) const;
   Colour colour_of(size_t glyph) const;

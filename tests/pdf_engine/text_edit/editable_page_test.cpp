@@ -60,18 +60,25 @@ TEST_F(EditPage, TheBackdropLacksOneCellOfARowThatIsDrawnAtOnce) {
   EXPECT_TRUE(std::ranges::all_of(shown.picture.pixels, [](uint8_t it) { return it == 0xff; }));
 }
 
-TEST_F(EditPage, TheBackdropKeepsCellsThatAreDrawnWithThisText) {
-  open("BT /F 10 Tf 20 300 Td [(one) -6000 (two)] TJ ET");
-  ASSERT_EQ(texts->texts().size(), 2u);
-  const Rect area{0, 80, 300, 40};
-  const auto ink = [&](std::vector<Rect> kept) {
-    const BackdropRequest request{
-        .page = key(), .area = area, .hidden = {texts->texts()[0].box}, .kept = std::move(kept)};
-    const auto shown = need(backdrop(engine, document.document, request).wait()).picture;
-    return std::ranges::count_if(shown.pixels, [](uint8_t it) { return it < 0x80; });
-  };
-  EXPECT_EQ(ink({}), 0);
-  EXPECT_GT(ink(texts->others_drawn_with(0)), 0);
+TEST_F(EditPage, TheBackdropKeepsTextsThatAreDrawnWithThisOneEvenWhereItIs) {
+  for (const char* place :
+       {"1 0 0 1 20 300 cm", "2 0 0 2 20 300 cm 50 Tz", "0 1 -1 0 200 100 cm"}) {
+    open(fmt::format("{} BT /F 10 Tf [(one) -4000 (two)] TJ ET", place));
+    ASSERT_EQ(texts->texts().size(), 2u) << place;
+    const Rect page{0, 0, 300, 400};
+    const auto pixels = [&](const Rect& area, std::vector<Rect> hidden,
+                            std::vector<DrawnText> own) {
+      const BackdropRequest request{
+          .page = key(), .area = area, .hidden = std::move(hidden), .own = std::move(own)};
+      return need(backdrop(engine, document.document, request).wait()).picture.pixels;
+    };
+    for (const size_t text : {0, 1}) {
+      const Rect own = texts->texts()[text].box, other = texts->texts()[1 - text].box;
+      const auto left = pixels(own, {page}, texts->drawn_texts(text));
+      EXPECT_TRUE(std::ranges::all_of(left, [](uint8_t it) { return it == 0xff; })) << place;
+      EXPECT_EQ(pixels(other, {page}, texts->drawn_texts(text)), pixels(other, {}, {})) << place;
+    }
+  }
 }
 
 TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
