@@ -1116,7 +1116,7 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
   if (!follows_word && !meets_leader && change.start < sources.size() &&
       sources[change.start].glyph != nothing) {
     if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
-    if (size_t before = change.start; stands_for_itself(before)) {
+    if (size_t before = change.start; stands_for_itself(before) || is_bullet(text_.text[before])) {
       while (before-- > 0 && sources[before].line == sources[change.start].line)
         if (is_letter(before)) return anchor(body_letter(before), true);
       // Or like those behind it: "{one, two}@example.org", in brackets of another font.
@@ -1521,17 +1521,23 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
       gap_ = word.gap, tab_ = word.tab, leader_ = word.leader, left_ = word.left,
       column_end_ = word.column_end, in_column_ = word.in_column,
       touches_ = word.joined && word.gap == 0, bound_ = word.bound;
-  // Words do not grow together where only a little white parted a letter from its index.
+  // Words do not grow together where only a little white parted a letter from its index. Brackets
+  // keep theirs, and so does what stands close behind a word or a number.
   constexpr double legible = 0.17;
-  if (last_ == 0 && !tab_ && !touches_ && !bound_ &&
+  const auto& words = old_words_[line];
+  const auto it =
+      std::ranges::find(words, glyph, [](auto& it) { return it.letters.front().glyph; });
+  const auto begins_with_letter = [](const Word& word) {
+    return !word.text.empty() && u_isalnum(static_cast<UChar32>(word.text[0])) != 0;
+  };
+  const bool is_index = it == words.end() || it == words.begin() ||
+                        (it[-1].text.size() == 1 && begins_with_letter(*it));
+  if (last_ == 0 && !tab_ && !touches_ && !bound_ && is_index &&
       gap_ < legible * lines_[paragraph_.lines[line]].size && !rows_.empty() &&
       !rows_.back().words.empty() && rows_.back().words.back().is_new &&
       rows_.back().words.back().text.size() > 1)
     gap_ = 0, left_.reset();
   // The wider gap behind a sentence goes with its end.
-  const auto& words = old_words_[line];
-  const auto it =
-      std::ranges::find(words, glyph, [](auto& it) { return it.letters.front().glyph; });
   if (it == words.begin() || it == words.end() || it->tab || rows_.empty() ||
       rows_.back().words.empty())
     return;

@@ -266,6 +266,14 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   open("BT /F 7 Tf 20 300 Td (EXP) Tj /F 10 Tf (EYES are here) Tj ET");
   EXPECT_FLOAT_EQ(need(texts->set({.new_text = "They are here"})).rows.at(0).drawn[0].size, 10);
 
+  // So are those in front of a small bullet.
+  open(
+      "BT /F 8 Tf 20 301 Td (\\225) Tj /F 10 Tf 10 -1 Td (Trees are here, and all of the "
+      "houses) Tj 0 -12 Td (are there) Tj ET");
+  const std::string item = "• Trees are here, and all of the houses are there";
+  ASSERT_EQ(texts->texts().at(0).text, item);
+  EXPECT_FLOAT_EQ(need(texts->set({.new_text = "Old " + item})).rows.at(0).drawn[0].size, 10);
+
   // Nor are there other small capitals than large ones in another size.
   open("BT /F 10 Tf 20 300 Td (O) Tj /F 8 Tf (LD ) Tj /F 10 Tf (H) Tj /F 8 Tf (OUSES) Tj ET");
   const auto scaled = need(texts->set({.new_text = "OLD Trees"})).rows.at(0).drawn;
@@ -291,6 +299,12 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
       "BT /F 10 Tf 5 Tc 20 300 Td [(O)500(n)500(e)500(s)250(w)500(e)500(r)500(e)100(.......)] TJ "
       "ET");
   EXPECT_EQ(texts->texts()[0].text.substr(0, 9), "Ones were");
+
+  // What stands close behind a word or a number stays there when that changes.
+  open("BT /F 10 Tf 20 300 Td [(buffer 30)-160(>)-700(is used)] TJ ET");
+  ASSERT_EQ(texts->texts()[0].text, "buffer 30 > is used");
+  const auto close = need(texts->set({.new_text = "buffer 54 > is used"})).rows.at(0).letters;
+  EXPECT_NEAR(close[8].x - close[7].right, 1.6, 0.1);
 
   // In the place of a sign, a word stands off from the one in front.
   open("BT /F 10 Tf 20 300 Td [(t)-700(log)-160(-dir)-600(and)] TJ ET");
