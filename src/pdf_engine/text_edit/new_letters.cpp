@@ -47,6 +47,11 @@ bool is_lower(char32_t character) {
   return u_isULowercase(static_cast<UChar32>(character)) != 0;
 }
 
+/// TeX's bold ones count as the design of the other bold letters, which has no own ones.
+bool has_bold_small_capitals(std::string_view font) {
+  return pdf::fonts::family_key(font).starts_with("sfxc");
+}
+
 /// Small capitals, `scale` times as large.
 DrawnLetters as_capitals(DrawnLetters letters, float scale) {
   DrawnLetters capitals;
@@ -306,7 +311,11 @@ std::optional<ShownFont::Code> LetterCase::small_capital(const ShownFont& font, 
   const auto is_other = [&](const Glyph& glyph) {
     if (glyph.text.size() != 1 || !u_isULowercase(static_cast<UChar32>(glyph.text[0])))
       return false;
-    const auto usual = letters.find(glyph.text[0]);
+    auto usual = letters.find(glyph.text[0]);
+    // On some pages, there are more small capitals than other letters.
+    if (const auto first = letters.first_form(glyph.text[0]);
+        first && font.kind() == ShownFont::Kind::Composite)
+      usual = first;
     return usual && usual->value != glyph.code.value;
   };
   // Fonts may have more letters of the same name: raised ones, for example, or an "i" without its
@@ -359,6 +368,19 @@ ShownFont::Code LetterCase::usual_form(const ShownFont& font, ShownFont::Code co
     return first && font.width(code.value) < narrower * font.width(first->value) &&
                    std::ranges::none_of(
                        std::span(page_.glyphs).subspan(text.first, text.end - text.first), is_small)
+               ? *first
+               : code;
+  }
+  if (font.kind() == ShownFont::Kind::Composite && is_lower(character)) {
+    // Where the page has more small capitals than others of some letters, the rest still goes with
+    // these. Nor does a word have some small capitals that cannot be all of them.
+    constexpr long several = 3;
+    const Letters& letters = letters_of(font);
+    const auto first = letters.first_form(character);
+    const auto has_two = [&](char32_t c) { return letters.first_form(c).has_value(); };
+    constexpr std::u32string_view all = U"abcdefghijklmnopqrstuvwxyz";
+    return first && (std::ranges::count_if(all, has_two) >= several ||
+                     small_capital(font, character, shown))
                ? *first
                : code;
   }
@@ -1237,6 +1259,7 @@ std::vector<size_t> LetterCase::relatives(size_t shown, const FontLook& look, co
         found.emplace_back(-1, i);
     } else if (const TexDesign other = tex_design(font->name());
                !design.name.empty() && other.name == design.name &&
+               has_bold_small_capitals(font->name()) == has_bold_small_capitals(own.name()) &&
                (design.is_math || !other.is_math)) {
       found.emplace_back(std::abs(other.size - design.size), i);
     }
@@ -1263,6 +1286,14 @@ std::optional<double> LetterCase::size_of_small_capitals(const ShownFont& font) 
       letters.emplace(text[0], code);
       are_named &= !is_lower(text[0]) || is_small_capital(code);
     }
+  // The page may show only its figures.
+  if (letters.empty() && font.is_embedded())
+    for (char32_t c = U'A'; c <= U'z'; ++c)
+      if (const auto code = letters_of(font).find(c);
+          code && u_isalpha(static_cast<UChar32>(c)) != 0) {
+        letters.emplace(c, code->value);
+        are_named &= !is_lower(c) || is_small_capital(code->value);
+      }
   if (std::ranges::none_of(letters, [](const auto& it) { return is_lower(it.first); })) return {};
   constexpr double usual = 0.68;
   if (are_named) return entry->second = usual;

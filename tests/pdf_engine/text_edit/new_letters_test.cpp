@@ -336,6 +336,46 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   EXPECT_NEAR(word.letters[5].x - word.letters[4].right, 0, 0.1);
 }
 
+TEST_F(EditPage, SmallCapitalsDoNotMixWithOtherLetters) {
+  // Letters 0x64 to 0x67 are the small capitals, and most of "b", "c" and "d" on the page.
+  const auto codes = [&](size_t text, const std::string& before, const std::string& after) {
+    open_with("/F 5 0 R",
+              "BT /F 10 Tf 20 300 Td <00440044> Tj 0 -50 Td <006500640067> Tj 0 -50 Td "
+              "<0065006600670065006600670044004500460047> Tj ET",
+              {"<< /Type /Font /Subtype /Type0 /BaseFont /Own /Encoding /Identity-H /ToUnicode 8 0 "
+               "R /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Own "
+               "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> "
+               "/CIDToGIDMap /Identity /DW 556 /FontDescriptor 6 0 R >>] >>",
+               "<< /Type /FontDescriptor /FontName /Own /Flags 4 /FontFile2 7 0 R >>",
+               stream(pdf::fonts::liberation_font_data({}).view()),
+               stream("1 begincodespacerange <0000> <ffff> endcodespacerange 2 beginbfrange <0044> "
+                      "<0048> <0061> <0064> <0067> <0061> endbfrange")});
+    EXPECT_EQ(apply(ChangeText{key(), before, {.text = text, .new_text = after}}), "");
+    std::string list;
+    for (const Glyph& glyph : texts->model().page.glyphs)
+      if (std::abs(glyph.origin.y - (text == 0 ? 300 : 250)) < 1 && !glyph.is_blank())
+        list += fmt::format("{:x} ", glyph.code.value);
+    return list;
+  };
+  EXPECT_EQ(codes(0, "aa", "cbd"), "46 45 47 ");
+  EXPECT_EQ(codes(1, "bad", "cab"), "66 64 65 ");
+  EXPECT_EQ(codes(1, "bad", "ebc"), "48 45 46 ") << "there is no such \"e\"";
+
+  // The bold ones of TeX are not those of its other bold letters, whatever both are called.
+  const auto font = [](std::string_view name, int width_of_o) {
+    return fmt::format(
+        "<< /Type /Font /Subtype /Type1 /BaseFont /{} /Encoding /WinAnsiEncoding "
+        "/FirstChar 110 /Widths [500 {}] >>",
+        name, width_of_o);
+  };
+  open_with("/F 5 0 R /G 6 0 R", "BT /F 10 Tf 20 300 Td (nn) Tj /G 10 Tf 0 -50 Td (on) Tj ET",
+            {font("SFBX1200", 0), font("SFXC1200", 600)});
+  EXPECT_EQ(apply(ChangeText{key(), "nn", {.new_text = "non"}}), "");
+  for (const Glyph& glyph : texts->model().page.glyphs)
+    if (glyph.text == U"o" && glyph.origin.y > 299)
+      EXPECT_NE(texts->model().page.shown[glyph.shown].state.font->name(), "SFXC1200");
+}
+
 TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (It is given without any, and it comes WITH-) Tj T* (OUT A "
