@@ -521,10 +521,12 @@ class Flow {
 
   Result<void, LayoutError> set_edited(size_t i) {
     const bool has_moved = std::exchange(rows_[i].changed, true);
-    size_t gone = 0;
+    size_t gone = 0, done = 0;
     for (Part part : edited_parts(i)) {
       Row& row = rows_[i];
-      part.first -= gone, part.end -= gone;
+      // Some of its dots may have made room for what stands in front of them.
+      part.first = std::max(part.first, gone + done) - gone, part.end -= gone;
+      if (part.first >= part.end) continue;
       bool is_last = part.end == row.words.size();
       double left = start_of(row, part);
       // Short centred rows may become as wide as the others.
@@ -587,8 +589,10 @@ class Flow {
              !rows_[i].words[next].is_new)
         ++next;
       drop_leader(rows_[i], next);
+      const size_t left_over = rows_[i].words.size();
       if (part.first > 0) shorten_leader(rows_[i], part.first);
       gone += words - rows_[i].words.size();
+      done = part.end + rows_[i].words.size() - left_over;
     }
     rows_[i].edited = false;
     return {};
@@ -916,7 +920,9 @@ class Flow {
         if (letter->glyph != nothing) dropped.push_back(letter->glyph);
       letters.erase(letters.begin(), kept);
       if (!letters.empty()) return;
+      const bool tab = word->tab;
       word = row.words.erase(word);
+      if (word != row.words.end()) word->tab |= tab;
     }
   }
 
@@ -1001,9 +1007,10 @@ class Flow {
       auto begin = row.words.begin();
       // The last word of an item may have gone.
       const bool is_item = i == row.words.size() && is_behind_marker(row, start);
-      if (setting_.anew || is_item ||
-          std::any_of(begin + static_cast<long>(start), begin + static_cast<long>(i),
-                      [](const Word& word) { return word.is_new; }))
+      // In another look, dots stay where they are.
+      const bool has_new = std::any_of(begin + static_cast<long>(start),
+                                       begin + static_cast<long>(i), std::mem_fn(&Word::is_new));
+      if (setting_.anew ? !row.words[start].leader : is_item || has_new)
         parts.push_back({start, i});
       start = i;
     }

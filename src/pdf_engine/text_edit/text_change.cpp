@@ -1290,11 +1290,19 @@ void set_gaps(std::vector<Row>& rows, const Setting& setting, double old_blank, 
 }
 
 /// "2." becomes smaller or larger: its words still begin where those around them do.
-void keep_words_behind_markers(std::vector<Row>& rows, const Room& room, const Setting& setting) {
+/// Those of a heading, where nothing else does, stay as far from their number as it is large.
+void keep_words_behind_markers(std::vector<Row>& rows, const Room& room, const Setting& setting,
+                               double scale) {
   constexpr double narrowest = 0.8, exact = 0.1;
   for (Row& row : rows) {
-    if (row.words.size() < 2 || row.words[1].tab || !is_behind_marker(row, 1)) continue;
+    if (row.words.size() < 2) continue;
     Word& word = row.words[1];
+    const bool is_heading = word.tab && !word.leader && setting.lines == 1 &&
+                            is_number(row.words[0]) &&
+                            std::ranges::count_if(row.words, &Word::tab) == 1;
+    if (is_heading && !room.begins_column(row.base, word.left, 1))
+      word.tab = false, word.gap *= scale, word.keeps_gap = true;
+    if (word.tab || is_heading || !is_behind_marker(row, 1)) continue;
     const bool is_shared =
         (setting.rest_left && std::abs(*setting.rest_left - word.left) < exact * setting.size) ||
         room.begins_column(row.base, word.left, 1);
@@ -1686,7 +1694,7 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   const Room room(model.page, lines, paragraph, own_rules);
   if (edit.style.changes_widths() && !edit.alignment &&
       (setting.alignment == Alignment::Left || setting.alignment == Alignment::Justify))
-    keep_words_behind_markers(set.rows, room, setting);
+    keep_words_behind_markers(set.rows, room, setting, edit.style.scale);
   if (setting.lines > 1 && setting.wraps && !setting.has_edge && !setting.anew &&
       setting.alignment == Alignment::Left)
     setting.right = right_in_column(model, paragraph, room, setting.blank);

@@ -16,12 +16,17 @@ TEST_F(EditPage, ALongerNumberInAnotherLookPushesItsTitle) {
 TEST_F(EditPage, SmallerDotsStandWhereTheOthersDo) {
   open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
   const std::string text = texts->texts().at(0).text;
-  const auto row = need(texts->set({.new_text = text, .size = 6})).rows.at(0);
-  std::vector<float> dots;
-  for (const auto& drawn : row.drawn)
-    if (drawn.text == U"." && drawn.matrix[4] > 40) dots.push_back(drawn.matrix[4]);
-  ASSERT_GT(dots.size(), 12u) << "more of them, as the title is shorter";
-  for (const float x : dots) EXPECT_NEAR(std::remainder(x - 65, 5.56f), 0, 0.1);
+  const auto count_dots = [&](float size) {
+    size_t count = 0;
+    for (const auto& drawn : need(texts->set({.new_text = text, .size = size})).rows.at(0).drawn)
+      if (drawn.text == U"." && drawn.matrix[4] > 40) {
+        EXPECT_NEAR(std::remainder(drawn.matrix[4] - 65, 5.56f), 0, 0.1) << size;
+        ++count;
+      }
+    return count;
+  };
+  EXPECT_GT(count_dots(6), 12u) << "more of them, as the title is shorter";
+  EXPECT_LT(count_dots(14), 12u);
 }
 
 TEST_F(EditPage, SmallerWordsOfAnItemBeginWhereItsOthersDo) {
