@@ -254,7 +254,10 @@ class TouchSearch {
   /// does.
   bool is_other(At at) const {
     if (is_own_[index(at)] || !old_.differ(at, *ground_, clearly)) return false;
-    if (std::ranges::any_of(behind_, [&](At it) { return !old_.differ(it, at, tolerance); }))
+    // Or the edge of it.
+    if (std::ranges::any_of(behind_, [&](At it) {
+          return !old_.differ(it, at, tolerance) || old_.is_mix(at, *ground_, it);
+        }))
       return false;
     for (const int step : {-1, 1})
       for (At next = at; next.first < picture_.width && !old_.differ(next, at, tolerance);
