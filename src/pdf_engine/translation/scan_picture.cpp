@@ -72,11 +72,20 @@ bool ScanPicture::has_ink(const Pixels& area, const Word& word) const {
   return false;
 }
 
+bool ScanPicture::is_line(int x, const Word& word) const {
+  const Pixels box = pixels_of({word.x, word.baseline - 1.1f * word.size, 0, 1.4f * word.size});
+  for (int y = box.top; y < box.bottom; ++y)
+    if (!has_ink({x, y, x + 1, y + 1}, word)) return false;
+  return box.top < box.bottom;
+}
+
 void ScanPicture::find_ends(Word& word, float start, float end) const {
   // Without the line that may run below it.
   const Pixels band =
       pixels_of({word.x, word.baseline - 0.85f * word.size, word.width, 0.8f * word.size});
-  const auto is_clean = [&](int x) { return !has_ink({x, band.top, x + 1, band.bottom}, word); };
+  const auto is_clean = [&](int x) {
+    return !has_ink({x, band.top, x + 1, band.bottom}, word) || is_line(x, word);
+  };
   const int between_letters = steps(0.15f * word.size), most = steps(0.8f * word.size);
   const int first = std::max(steps(start), band.left - most);
   const int last = std::min(steps(end - 0.1f * word.size), band.right + most);
@@ -107,6 +116,20 @@ ScanPicture::Rect ScanPicture::area_of(const Word& word) const {
   constexpr int margin = 2;
   return {points(box.left - margin), points(box.top - margin),
           points(box.right - box.left + 2 * margin), points(box.bottom - box.top + 2 * margin)};
+}
+
+float ScanPicture::height_of(const Word& word) const {
+  const Pixels box =
+      pixels_of({word.x, word.baseline - 0.2f * word.size, word.width, 0.2f * word.size});
+  std::vector<int> columns;
+  for (int x = box.left; x < box.right; ++x)
+    if (!is_line(x, word)) columns.push_back(x);
+  int top = box.top;
+  while (top > 0 && std::ranges::any_of(columns, [&](int x) {
+           return has_ink({x, top - 1, x + 1, top}, word);
+         }))
+    --top;
+  return word.baseline - static_cast<float>(top) / scale_;
 }
 
 float ScanPicture::blackness(const Word& word) const {

@@ -31,6 +31,8 @@ class ScanPicture {
   void find_ends(Word& word, float start, float end) const;
   /// All that it takes, also above and below its small letters.
   Rect area_of(const Word& word) const;
+  /// Of its letters above the base line, up to the first clean row.
+  float height_of(const Word& word) const;
   /// How much of its small letters is ink.
   float blackness(const Word& word) const;
 
@@ -41,6 +43,8 @@ class ScanPicture {
   Pixels pixels_of(const Rect& area) const;
   Colour at(int x, int y) const;
   bool has_ink(const Pixels& area, const Word& word) const;
+  /// Upright, of a table beside the word: it is higher than letters.
+  bool is_line(int x, const Word& word) const;
   int steps(float points) const { return static_cast<int>(std::ceil(points * scale_)); }
 
   engine::PageBitmap picture_;

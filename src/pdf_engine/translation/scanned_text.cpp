@@ -34,6 +34,7 @@ struct ScannedWord {
   float x = 0, baseline = 0;  ///< where it is shown, level with its line
   float size = 0;             ///< of letters that are as wide as the printed ones
   float advance = 0;          ///< of these
+  float size_by_height = 0;   ///< 0 where it tells nothing
   FontLook look = {};
   Rect patch = {};       ///< hides the printed word
   bool goes_on = false;  ///< the text of the word before it
@@ -205,7 +206,20 @@ class WordFinder {
       picture.find_ends(
           line[i].printed, before ? before->x + before->width : hidden.x - size,
           i + 1 < line.size() ? line[i + 1].hidden.x : hidden.x + hidden.width + size);
+      if (const float height = height_of(line[i].text); height > 0)
+        line[i].size_by_height = picture.height_of(line[i].printed) / height;
     }
+  }
+
+  /// For a size of 1: of "no" less than of "No". 0 without letters.
+  static float height_of(std::u32string_view word) {
+    constexpr float high = 0.7f, low = 0.5f;
+    const auto is_high = [](char32_t c) {
+      return std::u32string_view(U"bdfhklt0123456789").contains(c) ||
+             u_isupper(static_cast<UChar32>(c)) != 0;
+    };
+    if (std::ranges::any_of(word, is_high)) return high;
+    return std::ranges::any_of(word, text_edit::is_letter) ? low : 0;
   }
 
   /// For a size of 1. None if no font has all letters.
@@ -229,8 +243,19 @@ class WordFinder {
     }
     return measured > 0 ? printed / measured : 0;
   }
+  /// Words that were found too wide, and those of a wider font, are not as high as their size says.
+  static float highest_size(const ScannedLine& line) {
+    constexpr float slack = 1.12f;
+    std::vector<float> sizes;
+    for (const ScannedWord& word : line)
+      if (word.size_by_height > 0) sizes.push_back(word.size_by_height);
+    if (sizes.empty()) return INFINITY;
+    const auto middle = sizes.begin() + static_cast<std::ptrdiff_t>(sizes.size() / 2);
+    std::ranges::nth_element(sizes, middle);
+    return slack * *middle;
+  }
   void measure(ScannedLine& line) const {
-    const float size = size_of(line, line.front().look);
+    const float size = std::min(size_of(line, line.front().look), highest_size(line));
     for (ScannedWord& word : line) word.size = size;
   }
 
@@ -248,15 +273,31 @@ class WordFinder {
          {GenericClass::Sans, GenericClass::Serif, GenericClass::Monospace}) {
       const FontLook look{.generic = generic};
       float difference = 0;
-      for (const ScannedLine& line : lines_)
-        if (const float size = size_of(line, look); size > 0)
-          for (const ScannedWord& word : line)
-            difference += std::abs(word.printed.width -
-                                   size * (width_of(word, look).value_or(0) - 2 * bearing));
+      for (const ScannedLine& line : lines_) difference += difference_from(line, look);
       if (difference < clearly * least) least = difference, best = look;
     }
-    for (ScannedLine& line : lines_)
-      for (ScannedWord& word : line) word.look = best;
+    for (ScannedLine& line : lines_) {
+      const FontLook look = is_typewritten(line, best) ? typewriter : best;
+      for (ScannedWord& word : line) word.look = look;
+    }
+  }
+  float difference_from(const ScannedLine& line, const FontLook& look) const {
+    const float size = size_of(line, look);
+    float difference = 0;
+    if (size > 0)
+      for (const ScannedWord& word : line)
+        difference +=
+            std::abs(word.printed.width - size * (width_of(word, look).value_or(0) - 2 * bearing));
+    return difference;
+  }
+  /// Lines of a program among others: a few words tell it, if they are long enough.
+  bool is_typewritten(const ScannedLine& line, const FontLook& usual) const {
+    constexpr float clearly = 0.5f;
+    constexpr size_t fewest = 12;
+    size_t letters = 0;
+    for (const ScannedWord& word : line) letters += word.text.size();
+    return line.size() > 1 && letters >= fewest &&
+           difference_from(line, typewriter) < clearly * difference_from(line, usual);
   }
 
   static float length_of(const ScannedLine& line) {
@@ -311,6 +352,7 @@ class WordFinder {
     }
   }
 
+  static constexpr FontLook typewriter{.generic = GenericClass::Monospace};
   EditablePage& page_;
   std::vector<ScannedLine> lines_;
   std::vector<Colour> inks_;

@@ -12,7 +12,8 @@ using ::testing::HasSubstr;
 using ::testing::Not;
 
 /// A page of grey paper with a black bar for each printed word, and the same words invisibly. Each
-/// stands this much lower than the one before it.
+/// stands this much lower than the one before it. The last one is found wider than its height
+/// tells.
 std::string scan(int width, int height, int step) {
   std::string pixels(static_cast<size_t>(width * height), '\xe6');
   const auto print = [&](int left, int right, int baseline) {
@@ -23,10 +24,12 @@ std::string scan(int width, int height, int step) {
   for (const auto& [left, right] : {std::pair(20, 37), {40, 67}, {70, 77}, {80, 105}})
     print(left, right, baseline), baseline += step;
   print(20, 48, 100);
+  print(20, 101, 150);
   const std::string content = fmt::format(
       "BT 3 Tr /F 10 Tf 20 250 Td (The ) Tj 20 -{0} Td (library ) Tj 30 -{0} Td (is ) Tj 10 -{0} "
       "Td "
-      "(open.) Tj 1 0 0 1 20 200 Tm (12345) Tj ET q 400 0 0 300 0 0 cm /I Do Q",
+      "(open.) Tj 1 0 0 1 20 200 Tm (12345) Tj /F 30 Tf 1 0 0 1 20 150 Tm (house) Tj ET q 400 0 0 "
+      "300 0 0 cm /I Do Q",
       step);
   return pdf::small_pdf(
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Kids [3 0 R] /Count 1 >>",
@@ -61,13 +64,15 @@ TEST_P(TranslateScan, CoversOnlyWhatItTranslates) {
                         .temporary = folder.path()};
   const auto report = translate_document(engine, original, options, {});
   ASSERT_TRUE(report) << report.error().reason;
-  EXPECT_EQ(report->replaced, 1u);
+  EXPECT_EQ(report->replaced, 2u);
 
   const DocumentId translated = need(engine.open_document(options.target).wait()).document;
   const std::string text = need(engine.plain_text(translated, 0u).wait());
   EXPECT_THAT(text, HasSubstr("Die Bibliothek"));
   EXPECT_THAT(text, Not(HasSubstr("library")));
   EXPECT_THAT(text, HasSubstr("12345"));
+  for (const CharBox& letter : need(engine.page_text(translated, 0u).wait()).chars)
+    if (letter.codepoint == U'h') EXPECT_LT(letter.box.height, 16);
 
   const PageBitmap page =
       need(engine.render_page(translated, {.page = 0u, .target_width = 400, .target_height = 300})
