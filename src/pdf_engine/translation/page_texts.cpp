@@ -122,6 +122,16 @@ void PageTexts::add_text(size_t number) {
   if (!text.pieces.empty()) texts_.push_back(std::move(text));
 }
 
+namespace {
+
+/// Fonts of formulas, large brackets and symbols, which call many of them letters.
+bool has_signs(std::string_view font) {
+  return std::ranges::any_of(std::initializer_list<std::string_view>{"Math", "Symbol", "cmex"},
+                             [&](std::string_view part) { return font.contains(part); });
+}
+
+}  // namespace
+
 /// "xᵢyᵢ" is no word. And nobody knows what a text says where a font calls its signs letters.
 bool PageTexts::has_only_variables(size_t number) const {
   size_t letters = 0, variables = 0, longest = 0, in_word = 0;
@@ -131,7 +141,8 @@ bool PageTexts::has_only_variables(size_t number) const {
       if (it.text.empty() || !is_letter(it.text[0])) continue;
       const std::string name = plain_name(*model().page.shown[it.shown].state.font);
       if (name.starts_with("TeX-math")) return true;
-      const bool is_variable = pdf::fonts::tex_design(name).is_math;
+      const bool is_variable = pdf::fonts::tex_design(name).is_math || has_signs(name) ||
+                               (it.text[0] >= 0x1d400 && it.text[0] < 0x1d800);
       in_word = is_variable ? 0 : in_word + 1;
       ++letters, variables += is_variable, longest = std::max(longest, in_word);
     }
@@ -198,7 +209,7 @@ void PageTexts::add_pieces(Text& text) {
     const auto [start, end] = words_of(characters, first, last);
     std::string content =
         foundation::to_utf8(std::u32string_view(characters).substr(start, end - start));
-    if (!has_words(content) || is_address(content)) continue;
+    if (!has_words(content) || is_address(content) || is_roman_number(content)) continue;
     text.pieces.push_back({start, end, std::move(content)});
     find_usual_letter(read, text.pieces.back());
     find_special_words(read, underscores, text.pieces.back());
@@ -492,8 +503,8 @@ void PageTexts::find_programs() {
       }
     if (is_plain) continue;
     const std::string& text = page_->texts()[i].text;
-    const bool is_program =
-        text.find_first_of("{}\\=<>") != text.npos || text.ends_with(';') || text.starts_with("$ ");
+    const bool is_program = text.find_first_of("{}\\=<>_") != text.npos || text.contains(" -") ||
+                            text.ends_with(';') || text.starts_with("$ ");
     (is_program ? found : lines).push_back(i);
   }
   constexpr size_t least_others = 4;  // of as many letters, one
@@ -528,21 +539,24 @@ void PageTexts::find_usual_letter(const ParagraphText& text, Text::Piece& piece)
   };
   std::map<Look, Count> looks;
   std::tuple<size_t, size_t, size_t> most;
-  bool is_name = false;
+  bool is_name = false, is_counted = false;
   for (size_t i = piece.start; i < piece.end; ++i) {
     const size_t glyph = text.sources[i].glyph;
     if (glyph == nothing) continue;
-    const bool begins = i == piece.start || text.sources[i - 1].glyph == nothing;
-    if (begins) {
+    if (i == piece.start || text.sources[i - 1].glyph == nothing) {
+      is_counted = false;
       const std::u32string_view rest = std::u32string_view(text.text).substr(i, piece.end - i);
       const std::u32string_view word = rest.substr(0, rest.find(U' '));
       is_name = word.find_first_of(U"/@_\\=") != word.npos || !has_words(foundation::to_utf8(word));
     }
     Count& count = looks[look_of(glyph)];
     if (count.first == nothing) count.first = i;
-    count.words += begins && !is_name, count.letters += !is_name;
+    // Not the quotation mark in front of it.
+    const bool begins = !is_name && !is_counted && is_letter(text.text[i]);
+    is_counted |= begins;
+    count.words += begins, count.letters += !is_name;
     count.plain_words +=
-        begins && !is_name && !is_typewriter(glyph) && link_at(glyph) == model().page.links.size();
+        begins && !is_typewriter(glyph) && link_at(glyph) == model().page.links.size();
     if (const std::tuple now(count.plain_words, count.words, count.letters);
         now > most || piece.usual == nothing) {
       most = now, piece.usual = count.first;

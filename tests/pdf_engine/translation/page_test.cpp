@@ -152,7 +152,7 @@ TEST_F(TranslatePage, OnlyTheUnderlinedBeginningStaysUnderlined) {
   EXPECT_LT(texts->model().page.rules[0].box.right, 80);
 }
 
-TEST_F(TranslatePage, NotesAndProgramsStay) {
+TEST_F(TranslatePage, NotesProgramsAndSignsStay) {
   const auto with = [](std::string_view content) {
     return fmt::format("BT /F 10 Tf 20 280 Td (The library is open. The library is open.) Tj ET {}",
                        content);
@@ -167,6 +167,8 @@ TEST_F(TranslatePage, NotesAndProgramsStay) {
   translate(with("BT /F 10 Tf 20 250 Td (house/books) Tj 100 0 Td (house.example/books) Tj ET"));
   EXPECT_THAT(text, HasSubstr("haus/"));
   EXPECT_THAT(text, HasSubstr("house.example/books"));
+  translate(with("BT /S 20 Tf 20 250 Td (books) Tj ET"));
+  EXPECT_THAT(text, HasSubstr("books"));
 }
 
 TEST_F(TranslatePage, LinksGoToTheTranslationOfTheirWords) {
