@@ -288,8 +288,10 @@ size_t find_word(std::u32string_view text, std::u32string_view word, bool is_sma
   for (size_t at = text.find(word, from); at != text.npos; at = text.find(word, at + 1)) {
     const bool touches = at > 0 && text[at - 1] != U' ' && is_alphanumeric(text[at - 1]);
     const size_t end = at + word.size();
-    // Raised figures stand at the end of words.
-    if (touches == (is_small && is_note) && (end == text.size() || !is_alphanumeric(text[end])))
+    // Raised figures stand at the end of words, and raised words behind a number: "2ᵐᵃˣ".
+    const bool is_exponent = is_small && at > 0 && text[at - 1] >= U'0' && text[at - 1] <= U'9';
+    if ((touches == (is_small && is_note) || is_exponent) &&
+        (end == text.size() || !is_alphanumeric(text[end])))
       return at;
   }
   return text.npos;

@@ -73,6 +73,11 @@ TEST_F(TranslatePage, RaisedFiguresStayRaised) {
   const auto letters = need(engine.page_text(document, 0u).wait()).chars;
   for (const char32_t figure : {U'9', U'2'})
     EXPECT_LT(std::ranges::find(letters, figure, &CharBox::codepoint)->box.height, 10);
+  translate(
+      "BT /F 10 Tf 20 250 Td (The income is 2) Tj /F 6 Tf 4 Ts (max) Tj /F 10 Tf 0 Ts ( of the "
+      "books.) Tj ET");
+  const auto others = need(engine.page_text(document, 0u).wait()).chars;
+  EXPECT_LT(std::ranges::find(others, U'x', &CharBox::codepoint)->box.height, 10);
 }
 
 TEST_F(TranslatePage, WordsOfStretchedLinesStandBesideEachOther) {
