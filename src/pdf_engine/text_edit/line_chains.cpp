@@ -1451,6 +1451,8 @@ std::vector<size_t> ParagraphFinder::starts_in(const std::vector<size_t>& lines)
                                       0.5 * lines_[lines[i]].size;
                              }) ||
          has_picture_before(lines_[lines[i]]) ||
+         // "[10]" begins further left than "[9]".
+         has_counted_reference(lines_[lines[i]].text) ||
          are_numbered(lines_[lines[i - 1]], lines_[lines[i]]) ||
          begins_inner_item(lines_[lines[i - 1]], lines_[lines[i]])))
       items.push_back(i);

@@ -787,6 +787,12 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td ([1] The house in the garden by the river) Tj T* "
        "([2] The mill on the hill, with a door of) Tj T* (old wood) Tj ET",
        "[1] The house in the garden by the river"},
+      {"references whose numbers end at one place",
+       "BT /F 10 Tf 12 TL 25.6 300 Td ([8] The house in the garden by the) Tj 15 -12 Td (river of "
+       "old) Tj -15 -12 Td ([9] The mill on the hill, with a door) Tj 15 -12 Td (of wood) Tj "
+       "-20.6 -12 Td ([10] The road.) Tj T* ([11] The garden behind the mill and) Tj 20.6 -12 Td "
+       "(its door) Tj ET",
+       "[10] The road."},
       {"between a label and a number",
        "BT /F 10 Tf 1 0 0 1 20 300 Tm (ab cd) Tj 1 0 0 1 80 300 Tm (the house by the river and) Tj "
        "1 0 0 1 240 300 Tm (32) Tj 1 0 0 1 20 288 Tm (ab ef) Tj 1 0 0 1 80 288 Tm (the road to the "
