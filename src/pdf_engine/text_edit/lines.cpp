@@ -240,13 +240,13 @@ class Finder {
     }
   }
   bool is_shadow(const ShownText& a, const ShownText& b, double reach) const {
-    if (a.end - a.first != b.end - b.first || a.state.font != b.state.font ||
+    const Place offset = page_.glyphs[b.first].origin - page_.glyphs[a.first].origin;
+    if (!(offset.length() < reach) || a.end - a.first != b.end - b.first ||
+        a.state.font != b.state.font ||
         (a.matrix.turn(0, a.state.size) - b.matrix.turn(0, b.state.size)).length() >
             0.01 * a.size ||
         (a.along - b.along).length() > 0.01 || (a.state.mode == 3) != (b.state.mode == 3))
       return false;
-    const Place offset = page_.glyphs[b.first].origin - page_.glyphs[a.first].origin;
-    if (!(offset.length() < reach)) return false;
     // The same letter twice is no shadow, as in "ll".
     constexpr size_t a_few = 2;
     if (a.end - a.first <= a_few &&
@@ -664,11 +664,10 @@ class Finder {
         const bool is_figure = std::abs(before.base - last.base) > 0.02 * before.size ||
                                piece.size - last.size > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
+        if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size)) continue;
         const bool is_next_word = has_blank_in_cells(last, piece) || is_typed_gap(last, piece) ||
                                   has_blank_in_middle(last, piece);
-        if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
-            (!is_next_word && begins_next_cell(direction, row, last, piece)))
-          continue;
+        if (!is_next_word && begins_next_cell(direction, row, last, piece)) continue;
         if (!is_next_word && i == row.back() && is_page_number(direction, line, piece)) continue;
         if (!is_next_word &&
             stand_in_two_columns(direction, pieces[line.front()].left, last, piece))

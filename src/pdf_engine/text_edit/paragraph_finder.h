@@ -32,6 +32,7 @@ class ParagraphFinder {
     bool has_one_width = false;  // all letters of it
     bool is_code = false;
     bool is_spread = false;  // the letters of each word, as far as it needs
+    double word_gap = 0;     // see word_gap_of
     Link previous, next;
   };
 

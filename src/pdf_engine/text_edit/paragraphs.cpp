@@ -253,6 +253,7 @@ ParagraphFinder::Entry ParagraphFinder::describe(const Line& line) const {
                                pdf::fonts::generic_look({.base_name = main->name()}).generic ==
                                    pdf::fonts::GenericClass::Monospace};
   for (const auto& [font, letters] : fonts) entry.fonts.insert(font);
+  entry.word_gap = word_gap_of(line);
   // Or a line around each letter makes it bold.
   entry.bold |= std::ranges::all_of(line.glyphs, [&](size_t glyph) {
     return page_.shown[page_.glyphs[glyph].shown].line_width > 0;
@@ -360,11 +361,19 @@ bool ParagraphFinder::same_frame(const Line& a, const Line& b) {
   return a.hidden == b.hidden && a.mirrored == b.mirrored && (a.along - b.along).length() < 0.01;
 }
 
-/// Lines of all frames whose base lies between the two, or `reach` beside them.
+/// Lines of all frames whose base lies between the two, or `reach` beside them. Where signs make up
+/// a drawing, tens of thousands of them, the nearest ones tell enough.
 std::span<const size_t> ParagraphFinder::near(double low, double high, double reach) const {
   auto base = [&](size_t i) { return lines_[i].base; };
   auto first = std::ranges::lower_bound(by_base_, low - reach, {}, base);
   auto end = std::ranges::upper_bound(first, by_base_.end(), high + reach, {}, base);
+  constexpr long enough = 1000;  // above, and as many below
+  if (end - first > 2 * enough) {
+    const auto own = std::ranges::lower_bound(first, end, low, {}, base);
+    const auto own_end = std::ranges::upper_bound(own, end, high, {}, base);
+    first = own - std::min(own - first, enough);
+    end = own_end + std::min(end - own_end, enough);
+  }
   return {first, end};
 }
 
@@ -580,17 +589,18 @@ bool ParagraphFinder::is_address(const Paragraph& paragraph) const {
 /// The place that most edges share, and how many do. Some reach a little over it, with a hyphen.
 std::pair<double, size_t> ParagraphFinder::common_edge(const std::vector<double>& edges,
                                                        double tolerance) {
-  std::vector<double> best;
-  for (double edge : edges) {
-    std::vector<double> same;
-    std::ranges::copy_if(edges, std::back_inserter(same),
-                         [&](double other) { return std::abs(other - edge) <= tolerance; });
-    if (same.size() > best.size()) best = std::move(same);
+  std::vector<double> sorted = edges;
+  std::ranges::sort(sorted);
+  std::span<const double> best;
+  for (const double edge : edges) {
+    const auto first = std::ranges::partition_point(
+        sorted, [&](double other) { return edge - other > tolerance; });
+    const auto end = std::ranges::partition_point(
+        sorted, [&](double other) { return other - edge <= tolerance; });
+    if (end - first > std::ssize(best)) best = {first, end};
   }
   if (best.empty()) return {0, 0};
-  const auto middle = best.begin() + static_cast<long>(best.size() / 2);
-  std::ranges::nth_element(best, middle);
-  return {*middle, best.size()};
+  return {best[best.size() / 2], best.size()};
 }
 
 /// Bullets may be pictures, or drawn: browsers print circles and squares. What is to be ticked

@@ -152,18 +152,20 @@ bool ParagraphFinder::is_middle_of_texts(const Line& line) const {
     left = std::min(left, other.left), right = std::max(right, other.right);
     is_above &= other.base < line.base + 0.5 * line.size;
     is_below &= other.base > line.base - 0.5 * line.size;
+    if (!is_above && !is_below) return false;
   }
-  return (is_above || is_below) && right - left > shortest * line.size &&
+  return right - left > shortest * line.size &&
          std::abs(left + right - line.left - line.right) < 2 * exact * line.size;
 }
 
 /// Where a long line above or below it does, or another text of the header and the footer.
 bool ParagraphFinder::begins_at_rule(const Line& line) const {
   constexpr double farthest = 6, exact = 0.03, shortest = 10;
-  if (std::ranges::any_of(lines_, [&](const Line& other) {
-        return &other != &line && same_frame(line, other) && other.size == line.size &&
-               std::abs(other.left - line.left) < exact * line.size &&
-               std::abs(other.right - line.right) > line.size;
+  if (std::ranges::any_of(near(line.base, line.base, INFINITY), [&](size_t i) {
+        const Line& other = lines_[i];
+        return std::abs(other.left - line.left) < exact * line.size && &other != &line &&
+               other.size == line.size && std::abs(other.right - line.right) > line.size &&
+               same_frame(line, other);
       }))
     return true;
   const Matrix turn = line.turn();
@@ -902,7 +904,9 @@ bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area
     return false;
   double left = INFINITY, right = -INFINITY;
   std::vector<double> ends;
-  for (const Line& other : lines_) {
+  const auto all = near(line.base, line.base, INFINITY);
+  for (const size_t i : all) {
+    const Line& other = lines_[i];
     if (!same_frame(line, other) || other.hidden) continue;
     left = std::min(left, other.left), right = std::max(right, other.right);
     if (&other != &line) ends.push_back(other.right);
@@ -921,9 +925,10 @@ bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area
   constexpr long many = 5;
   const Line* before = text_before(line);
   if ((!before || line.left - before->right > apart * line.size) &&
-      std::ranges::count_if(lines_, [&](const Line& other) {
-        return same_frame(line, other) && !other.hidden &&
-               std::abs(other.left - area.left - (area.right - line.right)) < exact * line.size;
+      std::ranges::count_if(all, [&](size_t i) {
+        const Line& other = lines_[i];
+        return std::abs(other.left - area.left - (area.right - line.right)) < exact * line.size &&
+               !other.hidden && same_frame(line, other);
       }) >= many)
     return true;
   // The only text of a page.

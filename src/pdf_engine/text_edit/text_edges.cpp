@@ -961,7 +961,7 @@ bool ParagraphFinder::is_stretched(const Paragraph& paragraph, double clearly) c
   // Nor is any squeezed that far: words on grounds of their own stand farther apart.
   constexpr double narrowest = 0.6;
   return std::ranges::all_of(paragraph.lines.begin(), paragraph.lines.end() - 1, [&](size_t i) {
-    const double gap = word_gap_of(lines_[i]);
+    const double gap = entries_[i].word_gap;
     if (has_rounded_places(lines_[i])) return false;
     if (has_stretched_letters(i) && !has_stretched_letters(paragraph.lines[count - 1])) return true;
     return usual > 0 ? gap > narrowest * usual && std::abs(gap - usual) > clearly * lines_[i].size
@@ -986,7 +986,7 @@ bool ParagraphFinder::has_even_gaps(const Paragraph& paragraph) const {
   if (has_stretched_letters(paragraph)) return false;
   std::vector<double> gaps;
   for (const size_t i : paragraph.lines)
-    if (const double gap = i == paragraph.lines.back() ? natural_gap(i) : word_gap_of(lines_[i]);
+    if (const double gap = i == paragraph.lines.back() ? natural_gap(i) : entries_[i].word_gap;
         gap > 0)
       gaps.push_back(gap);
   const double size = lines_[paragraph.lines[0]].size;
@@ -1110,7 +1110,7 @@ bool ParagraphFinder::have_different_gaps(const Paragraph& paragraph) const {
   constexpr double clearly = 0.02;
   double least = INFINITY, most = 0;
   for (const size_t i : std::span(paragraph.lines).first(paragraph.lines.size() - 1))
-    if (const double gap = word_gap_of(lines_[i]); gap > 0)
+    if (const double gap = entries_[i].word_gap; gap > 0)
       least = std::min(least, gap), most = std::max(most, gap);
   return most - least > clearly * lines_[paragraph.lines[0]].size;
 }
@@ -1119,15 +1119,15 @@ bool ParagraphFinder::have_different_gaps(const Paragraph& paragraph) const {
 /// tell it, in the same font.
 double ParagraphFinder::natural_gap(size_t last) const {
   const Line& line = lines_[last];
-  if (const double gap = word_gap_of(line); gap > 0) return gap;
+  if (const double gap = entries_[last].word_gap; gap > 0) return gap;
   constexpr double around = 60, exact = 0.01;
   std::vector<double> gaps;
   for (const size_t i : near(line.base, line.base, around * line.size))
     if (const Link& next = entries_[i].next;
-        (!next || next.gap > 1.5 * line.size) && i != last && same_frame(line, lines_[i]) &&
-        entries_[i].font == entries_[last].font &&
+        entries_[i].word_gap > 0 && (!next || next.gap > 1.5 * line.size) && i != last &&
+        entries_[i].font == entries_[last].font && same_frame(line, lines_[i]) &&
         std::abs(lines_[i].size - line.size) < exact * line.size)
-      if (const double gap = word_gap_of(lines_[i]); gap > 0) gaps.push_back(gap);
+      gaps.push_back(entries_[i].word_gap);
   if (gaps.empty()) return 0;
   const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
   std::ranges::nth_element(gaps, middle);
