@@ -305,6 +305,7 @@ class ParagraphFinder {
   const bool is_sheet_;
   std::vector<Entry> entries_;
   std::vector<bool> cells_;
+  std::vector<bool> values_at_mark_;  // numbers of axes
   std::vector<size_t> by_base_;
   std::vector<pdf::Rect> bullets_;  // what may be some
 };

@@ -111,6 +111,7 @@ std::vector<Paragraph> ParagraphFinder::run() {
   for (Paragraph& paragraph : paragraphs) justify_like_others(paragraph, paragraphs);
   part_sentences(paragraphs);
   part_entries(paragraphs);
+  for (const Line& line : lines_) values_at_mark_.push_back(is_value(line) && is_at_mark(line));
   std::vector<const Paragraph*> long_ones;
   for (const Paragraph& paragraph : paragraphs)
     if (paragraph.lines.size() > 1) long_ones.push_back(&paragraph);

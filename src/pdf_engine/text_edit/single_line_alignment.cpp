@@ -252,17 +252,17 @@ bool ParagraphFinder::SingleLine::is_in_middle_of_mark() const {
   if (!is_number_) return false;
   constexpr double exact = 0.02;
   constexpr long several = 2;
-  const auto others = [&](bool (ParagraphFinder::*stands)(const Line&) const) {
-    return std::ranges::count_if(finder_.near(line_.base, line_.base, exact * line_.size),
-                                 [&](size_t i) {
-                                   const Line& other = finder_.lines_[i];
-                                   return i != number_ && same_frame(line_, other) &&
-                                          is_value(other) && (finder_.*stands)(other);
-                                 });
+  const auto others = [&](const auto& stands) {
+    return std::ranges::count_if(
+        finder_.near(line_.base, line_.base, exact * line_.size), [&](size_t i) {
+          const Line& other = finder_.lines_[i];
+          return i != number_ && same_frame(line_, other) && is_value(other) && stands(i);
+        });
   };
   // At its end, the frame of the chart may stand in the place of a mark.
-  return others(&ParagraphFinder::is_at_mark) >= several ||
-         (finder_.is_below_grid(line_) && others(&ParagraphFinder::is_below_grid) >= several);
+  return others([&](size_t i) { return finder_.values_at_mark_[i]; }) >= several ||
+         (finder_.is_below_grid(line_) &&
+          others([&](size_t i) { return finder_.is_below_grid(finder_.lines_[i]); }) >= several);
 }
 
 bool ParagraphFinder::SingleLine::is_at_centre(double middle, double tolerance) const {
