@@ -147,7 +147,8 @@ bool ParagraphFinder::is_middle_of_texts(const Line& line) const {
   constexpr double exact = 0.02, shortest = 20;
   double left = INFINITY, right = -INFINITY;
   bool is_above = true, is_below = true;
-  for (const Line& other : lines_) {
+  for (const size_t i : near(line.base, line.base, INFINITY)) {
+    const Line& other = lines_[i];
     if (&other == &line || !same_frame(line, other) || other.hidden) continue;
     left = std::min(left, other.left), right = std::max(right, other.right);
     is_above &= other.base < line.base + 0.5 * line.size;
