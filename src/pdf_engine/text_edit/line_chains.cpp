@@ -997,7 +997,11 @@ bool ParagraphFinder::has_lines_of_its_own(const Paragraph& paragraph) const {
   std::vector<double> loose;
   for (size_t i = 1; i < count; ++i) {
     const Line &above = lines_[paragraph.lines[i - 1]], &line = lines_[paragraph.lines[i]];
-    if (open.find(above.text.back()) != open.npos) return false;
+    // "Below is a list of some found in"
+    constexpr double long_line = 20;
+    if (open.find(above.text.back()) != open.npos ||
+        (above.right - above.left > long_line * above.size && ends_openly(above.text)))
+      return false;
     const bool ends_sentence = stops.find(above.text.back()) != stops.npos;
     sentences += ends_sentence;
     capitals += u_isUUppercase(static_cast<UChar32>(line.text[0])) != 0;

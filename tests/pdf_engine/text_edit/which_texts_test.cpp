@@ -384,6 +384,13 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 20 300 Td (It was the same in the direction of v:) Tj 77.2 -15 Td (v) Tj -1.1 "
        "-15 Td (w) Tj ET 95 281 m 104.5 281 l S",
        "It was the same in the direction of v:"},
+      {"a sentence whose lines all begin with capitals",
+       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright day in April, at a very old house in town.) "
+       "Tj "
+       "T* (However, some of the clocks there were striking in) Tj T* (London.) Tj ET",
+       "It was a bright day in April, at a very old house in town. However, some of the clocks "
+       "there "
+       "were striking in London."},
       {"lines closer than their letters are high, below a gap",
        "BT /F 10 Tf 9.4 TL 20 300 Td (It was a bright cold day in April, and all the) Tj T* "
        "(clocks "
