@@ -5,6 +5,7 @@
 #include <optional>
 #include <tuple>
 
+#include "pdf_engine/fonts/font_names.h"
 #include "pdf_engine/text_edit/paragraph_finder.h"
 
 namespace pdf_editor::text_edit {
@@ -83,6 +84,7 @@ class ParagraphFinder::SingleLine {
   double before_ = 0, behind_ = 0;         // free there
   double blank_ = 0, indent_ = 0, gap_ = 0;
   double hangs_left_ = 0, hangs_right_ = 0;
+  double slant_ = 0;                  // the white behind slanted letters, at most
   std::pair<double, double> equals_;  // from the lowest to the highest
 
   Votes lefts_, rights_, centres_;
@@ -145,6 +147,12 @@ Alignment ParagraphFinder::SingleLine::alignment() {
   constexpr std::u32string_view quotes = U"\"„“”«»";
   if (quotes.contains(line_.text.front())) hangs_left_ = glyphs[first].width / 2;
   if (quotes.contains(line_.text.back())) hangs_right_ = glyphs[line_.glyphs.back()].width / 2;
+  // TeX adds some behind slanted letters, as if it were a part of them.
+  constexpr double most_slanted = 0.14;
+  if (const ShownFont* font = finder_.font_of(line_.glyphs.back());
+      font && !pdf::fonts::tex_design(font->name()).name.empty() &&
+      pdf::fonts::generic_look({.base_name = font->name()}).italic)
+    slant_ = most_slanted * line_.size;
 
   constexpr double farthest = 80;
   equals_ = finder_.equals_around(line_);
@@ -270,7 +278,8 @@ bool ParagraphFinder::SingleLine::is_at_centre(double middle, double tolerance) 
   return (off >= -hangs_right_ / 2 && off <= hangs_left_ / 2) || std::abs(off) <= tolerance ||
          (gap_ > 0 && std::abs(off - gap_ / 2) <= 0.01 * line_.size) ||
          (blank_ != 0 && std::abs(off - blank_ / 2) <= tolerance) ||
-         (indent_ > 0 && std::abs(off + indent_ / 2) <= 0.01 * line_.size);
+         (indent_ > 0 && std::abs(off + indent_ / 2) <= 0.01 * line_.size) ||
+         (off > 0 && off <= slant_ / 2);
 }
 
 bool ParagraphFinder::SingleLine::is_between(double left, double right, double tolerance) const {
@@ -516,10 +525,14 @@ bool ParagraphFinder::SingleLine::ends_at_margin() const {
 }
 
 bool ParagraphFinder::SingleLine::has_middle_by_accident() const {
+  // A title of a chart has that of its axis, too.
+  const bool is_title =
+      lefts_.sum() + rights_.sum() == 0 && finder_.alignment_at_rule(line_) == Alignment::Center;
   // But hardly between two others that are equally far away, as in a header.
   return is_weak_ && !(lefts_.sum() == 0 && finder_.is_middle_of_texts(line_)) &&
-         ((centres_.sum() > rights_.sum() && (is_typewriter_ || lefts_.sum() >= several_begin ||
-                                              finder_.stands_behind_number(line_))) ||
+         ((centres_.sum() > rights_.sum() &&
+           ((is_typewriter_ && !is_title) || lefts_.sum() >= several_begin ||
+            finder_.stands_behind_number(line_))) ||
           finder_.is_indented_from_column(line_));
 }
 

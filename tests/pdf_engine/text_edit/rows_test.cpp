@@ -813,6 +813,10 @@ TEST_F(EditPage, SingleLinesKeepTheirPlace) {
       {"the name of an axis, near the frame around all of it",
        "BT /F 10 Tf 186.94 300 Td (Years) Tj ET 140 322 m 260 322 l S 60 293 m 290 293 l S",
        "Years", Alignment::Center},
+      {"a title in typewriter letters above a chart",
+       "BT /M 10 Tf 139 296 Td (plot\\(t\\)) Tj /F 10 Tf 7.94 -116 Td (Years) Tj ET 60 200 200 90 "
+       "re S",
+       "plot(t)", Alignment::Center},
       {"above a bar of colours", "BT /F 10 Tf 180 300 Td (Years) Tj ET 189 230 8 66 re S", "Years",
        Alignment::Center},
       {"in a box with round ends, and begins where another text does",
@@ -1658,6 +1662,17 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        Alignment::Left},
   };
   expect_alignments(cases);
+}
+
+TEST_F(EditPage, SlantedLettersHaveWhiteBehindThem) {
+  open_with("/F 5 0 R /I 6 0 R",
+            "BT /I 10 Tf 48.3 300 Td (leaves) Tj /F 10 Tf -8.3 -28 Td (the garden) Tj 12.8 -28 Td "
+            "(trees) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+             "<< /Type /Font /Subtype /Type1 /BaseFont /CMTI10 /FirstChar 97 /Widths [500 500 500 "
+             "500 500 500 500 500 500 500 500 500 500 500 500 500 500 500 500 500 500 500] >>"});
+  ASSERT_EQ(texts->texts().at(0).text, "leaves");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Center);
 }
 
 TEST_F(EditPage, NamesInAChartStandInTheMiddleOfTheirColumn) {
