@@ -1065,6 +1065,18 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
     return i + 1 < change.end && is_letter(i + 1) && look_of(i + 1) != look_of(i) &&
            std::get<double>(look_of(i)) < small * std::get<double>(look_of(i + 1));
   };
+  // The font of a word may lack its "ệ", but not what takes the place of that.
+  constexpr char32_t first_foreign = 0x80;
+  const auto is_plain = [](char32_t c) { return c < first_foreign; };
+  const auto of_its_word = [&](size_t i) {
+    size_t before = i;
+    while (before > 0 && !is_plain(text_.text[before]) && is_letter(before - 1)) --before;
+    const Look own = look_of(i), other = look_of(before);
+    return is_plain(text_.text[before]) && std::ranges::all_of(change.text, is_plain) &&
+                   std::get<1>(own) == std::get<1>(other) && std::get<2>(own) == std::get<2>(other)
+               ? before
+               : i;
+  };
   for (size_t i = change.start; i < change.end; ++i)
     if (is_letter(i) && (most == 0 || looks[look_of(i)] == most)) {
       size_t like = i;
@@ -1072,6 +1084,7 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
              look_of(like + 1) == look_of(i))
         ++like;
       if (most == 0 && goes_on_larger(like)) return anchor(like + 1, false);
+      if (const size_t own = of_its_word(i); most == 0 && own != i) return anchor(own, true);
       return anchor(behind_kerning(i, change.end), false);
     }
   for (size_t i = change.start; i < change.end; ++i)

@@ -514,6 +514,16 @@ TEST_F(EditPage, LatinWordsInAnotherScriptLookLikeTheOthers) {
   }
 }
 
+TEST_F(EditPage, OnlyLettersThatAWordLacksHaveAnotherFont) {
+  open_with("/F 5 0 R /T 6 0 R", "BT /F 10 Tf 20 300 Td (hi) Tj /T 10 Tf (a) Tj /F 10 Tf (p) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+             "<< /Type /Font /Subtype /Type1 /BaseFont /Times-Roman /ToUnicode 7 0 R >>",
+             stream("1 beginbfchar <61> <1ec7> endbfchar")});
+  ASSERT_EQ(texts->texts().at(0).text, "hiệp");
+  const auto drawn = need(texts->set({.new_text = "hinp"})).rows.at(0).drawn;
+  EXPECT_EQ(drawn.at(2).font, drawn.at(1).font);
+}
+
 TEST_F(EditPage, NamesSayMoreOfAFontThanDigits) {
   // The widths of these look like those of a font without serifs, as does the text around.
   for (const char* shown : {"[(12)-300(7,-)]", "[(12)-300(ab)]"}) {
