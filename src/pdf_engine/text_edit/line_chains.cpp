@@ -933,13 +933,26 @@ bool ParagraphFinder::breaks_sentence(size_t above, size_t below, double gap) co
         left_of(page_, upper, upper.sources[i + 1]) - right_of(page_, upper, upper.sources[i - 1]) >
             tab * upper.size)
       return false;
+  // Korean and Thai have no small letters: there a line must be as full as others around.
+  constexpr std::u32string_view stops = U".:;!?)\u3002\uff1a\uff1b\uff01\uff1f\uff09\u0964";
+  const auto is_full = [&] {
+    double edge = -INFINITY;
+    for (const size_t i : near(upper.base, upper.base, shortest * upper.size))
+      if (same_frame(lines_[i], upper) &&
+          std::abs(lines_[i].left - lower.left) < exact * upper.size)
+        edge = std::max(edge, lines_[i].right);
+    return upper.right + width_of_first_word(lower) > edge;
+  };
   return gap <= widest * upper.size && upper.right - upper.left > shortest * upper.size &&
          lower.right < upper.right + std::max(upper.size, width_of_first_word(lower)) &&
          indent > -exact * upper.size &&
          indent < (entries_[above].previous ? exact : most) * upper.size &&
-         (is_letter(upper.text.back()) || upper.text.back() == U',') &&
-         u_isULowercase(static_cast<UChar32>(lower.text[0])) && !entries_[above].is_typewriter &&
-         !entries_[below].is_typewriter;
+         ((has_no_case(lower.text[0]) &&
+           u_charDirection(static_cast<UChar32>(lower.text[0])) == U_LEFT_TO_RIGHT &&
+           !stops.contains(upper.text.back()) && is_full()) ||
+          ((is_letter(upper.text.back()) || upper.text.back() == U',') &&
+           u_isULowercase(static_cast<UChar32>(lower.text[0])) && !entries_[above].is_typewriter &&
+           !entries_[below].is_typewriter));
 }
 
 void ParagraphFinder::add_chain(size_t start, std::vector<bool>& taken,

@@ -155,10 +155,12 @@ bool ParagraphFinder::are_far_apart(const Paragraph& paragraph,
   const double usual = usual_leading(others, lines_[paragraph.lines[0]]);
   for (size_t i = 1; i < paragraph.lines.size(); ++i) {
     const Line &upper = lines_[paragraph.lines[i - 1]], &lower = lines_[paragraph.lines[i]];
-    const bool goes_on = !ends.contains(upper.text.back()) &&
-                         (u_isULowercase(static_cast<UChar32>(lower.text.front())) ||
-                          upper.text.ends_with(U',') || upper.text.ends_with(U'-') ||
-                          pdf::fonts::may_break_between(upper.text.back(), lower.text.front()));
+    const bool goes_on =
+        !ends.contains(upper.text.back()) &&
+        (u_isULowercase(static_cast<UChar32>(lower.text.front())) ||
+         breaks_sentence(paragraph.lines[i - 1], paragraph.lines[i], upper.base - lower.base) ||
+         upper.text.ends_with(U',') || upper.text.ends_with(U'-') ||
+         pdf::fonts::may_break_between(upper.text.back(), lower.text.front()));
     if (goes_on || upper.base - lower.base < clearly * usual) return false;
   }
   return true;

@@ -391,6 +391,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "It was a bright day in April, at a very old house in town. However, some of the clocks "
        "there "
        "were striking in London."},
+      {"full lines of Hangul that are far apart",
+       "BT /C 10 Tf 20 300 Td "
+       "<AC00AC00AC000020AC00AC00AC000020AC00AC00AC000020AC00AC00AC000020AC00AC00AC000020AC00AC00AC"
+       "00> Tj 0 -21.7 Td <B098B0980020B098B098> Tj ET",
+       "가가가 가가가 가가가 가가가 가가가 가가가 나나 나나"},
       {"lines closer than their letters are high, below a gap",
        "BT /F 10 Tf 9.4 TL 20 300 Td (It was a bright cold day in April, and all the) Tj T* "
        "(clocks "
