@@ -387,8 +387,9 @@ class LineTurner {
       is_torn |= ends_line(letters_[i]);
     }
     // PDFium takes narrow ones for room between letters.
-    const bool is_unseen = has_gap && next == last + 1 && is_read_leftwards(letters_[last].code) &&
-                           is_read_leftwards(letters_[next].code);
+    const bool is_unseen =
+        has_gap && next == last + 1 &&
+        (is_read_leftwards(letters_[last].code) || is_read_leftwards(letters_[next].code));
     if (i == next && !is_torn && !is_unseen) {
       // PDFium also sees one where only the mark ends before the next letter.
       for (i = last + 1; i < next; ++i)

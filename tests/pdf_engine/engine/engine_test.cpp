@@ -606,7 +606,9 @@ TEST(Engine, ReadsAFormulaWhoseLettersWereDrawnOneByOne) {
 
 TEST(Engine, ReadsLeftwards) {
   // One glyph is most of a word, and the brackets are named after what they mean, not their look.
-  std::string pdf = with_third_page("BT /F 9 Tf 60 300 Td (.03-12 \\(cb\\) QA) Tj ET");
+  // PDFium does not see the blank of the second line.
+  std::string pdf = with_third_page(
+      "BT /F 9 Tf 60 300 Td (.03-12 \\(cb\\) QA) Tj 0 -20 Td (AAA) Tj 19.3 0 Td (\\(z\\)) Tj ET");
   const std::string_view old = "/BaseFont /Helvetica >>";
   pdf.replace(pdf.find(old), old.size(), "/BaseFont /Helvetica /ToUnicode 30 0 R >>");
   const std::string map =
@@ -615,7 +617,7 @@ TEST(Engine, ReadsLeftwards) {
   pdf.replace(pdf.find("\n4 0 obj"), 0, "\n30 0 obj\n" + pdf::stream_object("", map) + "\nendobj");
   const auto document = need(test_engine().open_bytes(pdf).wait());
   EXPECT_THAT(need(test_engine().plain_text(document.document, 2u).wait()),
-              ::testing::StartsWith("الله (בג) 03-12."));
+              ::testing::MatchesRegex("الله \\(בג\\) 03-12.\\s+\\(z\\) ااا\\s*"));
   for (const char* word : {"الله", "(בג)", "בג", "03-12."})
     EXPECT_EQ(need(test_engine().find_text(document.document, {.text = word}).wait()).size(), 1u)
         << word;
