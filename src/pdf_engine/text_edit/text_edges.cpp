@@ -1919,8 +1919,11 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     const size_t colon = text.find(U": "), blank = text.find(U' ');
     return (colon > 0 && colon < blank) || (blank != text.npos && colon == blank + 1);
   };
+  // What began in brackets goes on below.
+  const bool is_in_bracket =
+      std::ranges::count(line.text, U'(') > std::ranges::count(line.text, U')');
   const bool have_labels =
-      (!goes_on && begins_with_name(line.text) && begins_with_name(next.text)) ||
+      (!goes_on && !is_in_bracket && begins_with_name(line.text) && begins_with_name(next.text)) ||
       (!paragraph.has_edge && begins_with_label(next.text) &&
        // The first one may be the second line of its entry.
        (begins_with_label(line.text) || line.left > next.left + 0.7 * line.size ||

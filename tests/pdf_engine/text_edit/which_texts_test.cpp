@@ -312,6 +312,11 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "BT /F 10 Tf 12 TL 20 300 Td (Result value: the sum of the arguments) Tj T* (Result type: a "
        "number) Tj ET",
        "Result value: the sum of the arguments\nResult type: a number"},
+      {"a colon in brackets that began above",
+       "BT /F 10 Tf 12 TL 35 300 Td (Languages: French \\(code: fr\\), Dutch \\(no country;) Tj "
+       "-15 -12 "
+       "Td (code: nl\\).) Tj ET",
+       "Languages: French (code: fr), Dutch (no country; code: nl)."},
       {"entries whose second lines are indented",
        "BT /M 8 Tf 20 300 Td (Synonym: the binding of a) Tj 20 -10 Td (longer name of one thing "
        "to) Tj -20 -10 Td (Synonym: the binding of one) Tj ET",
