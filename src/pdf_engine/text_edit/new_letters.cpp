@@ -1157,14 +1157,18 @@ bool LetterCase::says_other_letters(const ShownFont& font) {
 bool LetterCase::seems_misread(const ShownFont& font) {
   constexpr size_t many = 40;
   size_t pairs = 0, odd = 0;
+  bool has_words = false;
   std::set<std::u32string> kinds;  // "mA" and "dB" are units, however often they stand there
   for (size_t i = 1; i < page_.glyphs.size(); ++i) {
     const Glyph &before = page_.glyphs[i - 1], &letter = page_.glyphs[i];
     const ShownText& shown = page_.shown[letter.shown];
     if (shown.state.font.get() != &font || before.text.size() != 1 || letter.text.size() != 1 ||
-        !is_lower(before.text[0]) || !u_isalpha(static_cast<UChar32>(letter.text[0])) ||
+        !u_isalpha(static_cast<UChar32>(before.text[0])) ||
+        !u_isalpha(static_cast<UChar32>(letter.text[0])) ||
         (letter.origin - before.origin).length() > before.width + word_gap * shown.size)
       continue;
+    has_words = true;
+    if (!is_lower(before.text[0])) continue;
     ++pairs;
     if (is_lower(letter.text[0])) continue;
     ++odd;
@@ -1187,7 +1191,10 @@ bool LetterCase::seems_misread(const ShownFont& font) {
       accents += text[0] >= 0xc0 && text[0] <= 0xff;
       ornaments += text[0] >= 0x25a0 && text[0] < 0x27c0;
     }
-  return all >= fewest && (accents * 4 > all * 3 || ornaments * 2 > all);
+  if (all < fewest) return false;
+  // Or each stands by itself and looks like no letter: the font of a table of signs.
+  return accents * 4 > all * 3 || ornaments * 2 > all ||
+         (!has_words && font.is_embedded() && stand_ins(font).back().is_unlike);
 }
 
 /// Letters of other typewriters are as wide as those beside them.

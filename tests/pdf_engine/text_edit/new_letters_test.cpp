@@ -621,6 +621,22 @@ TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
   EXPECT_NE(apply(ReplaceWord{key(), "cab", "cow"}), "");
   EXPECT_EQ(apply(ReplaceWord{key(), "cab", "cow", true}), "");
   EXPECT_EQ(texts->texts().at(0).text, "cow");
+
+  // What is called "a" to "j" here are signs, from "#" on: no word can be written in them.
+  std::string signs = "BT /F 20 Tf 20 380 Td ";
+  for (int sign = 6; sign < 16; ++sign) signs += fmt::format("<{:04x}> Tj 0 -30 Td ", sign);
+  open_with("/F 5 0 R", signs + "ET",
+            {"<< /Type /Font /Subtype /Type0 /BaseFont /Own /Encoding /Identity-H /ToUnicode 8 0 "
+             "R /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Own "
+             "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> "
+             "/CIDToGIDMap /Identity /DW 556 /FontDescriptor 6 0 R >>] >>",
+             "<< /Type /FontDescriptor /FontName /Own /Flags 4 /FontFile2 7 0 R >>",
+             stream(pdf::fonts::liberation_font_data({}).view()),
+             stream("1 begincodespacerange <0000> <ffff> endcodespacerange 1 beginbfrange <0006> "
+                    "<000f> <0061> endbfrange")});
+  const auto head = texts->set({.new_text = "head"});
+  EXPECT_TRUE(!head ||
+              head->rows.at(0).drawn.at(0).font != texts->model().page.shown[0].state.font);
 }
 
 TEST_F(EditPage, TitlesStaySpreadWhereTheirLettersAreOfTwoFonts) {
