@@ -525,8 +525,9 @@ class Flow {
     for (Part part : edited_parts(i)) {
       Row& row = rows_[i];
       // Some of its dots may have made room for what stands in front of them.
-      part.first = std::max(part.first, gone + done) - gone, part.end -= gone;
+      part.first = std::max(part.first, gone + done);
       if (part.first >= part.end) continue;
+      part.first -= gone, part.end -= gone;
       bool is_last = part.end == row.words.size();
       double left = start_of(row, part);
       // Short centred rows may become as wide as the others.

@@ -331,6 +331,18 @@ TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   EXPECT_NEAR(row.letters[5].x - row.letters[4].right, 2.8, 0.1);
 }
 
+TEST_F(EditPage, LargerTitlesInTheContentsTakeTheRoomOfDots) {
+  open(
+      "BT /F 10 Tf 20 300 Td (7.) Tj 15 0 Td (Trees) Tj 30 0 Td (. . . . . . . . . . . . 17) Tj "
+      "ET");
+  const std::string text = texts->texts().at(0).text;
+  const auto row = need(texts->set({.new_text = text, .size = 16, .bold = true})).rows.at(0);
+  EXPECT_EQ(row.drawn.back().text, U"7");
+  EXPECT_GT(std::ranges::count(row.drawn, U".", &EditablePage::Drawn::text), 5);
+  const auto& box = texts->texts().at(0).box;
+  EXPECT_NEAR(row.letters.back().right, box.x + box.width, 0.1);
+}
+
 TEST_F(EditPage, ANewTitleInTheContentsBeginsWhereTheOldOneDid) {
   open("BT /F 10 Tf 20 300 Td (7. Trees) Tj 45 0 Td (. . . . . . . . . . . . 17) Tj ET");
   const auto row = need(texts->set({.new_text = "7. Gardens"})).rows.at(0);
