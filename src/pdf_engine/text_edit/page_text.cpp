@@ -557,8 +557,10 @@ class Reader : public walk::Visitor {
       const ShownText& shown = page_.shown[index];
       const std::span glyphs(page_.glyphs.begin() + static_cast<ptrdiff_t>(shown.first),
                              page_.glyphs.begin() + static_cast<ptrdiff_t>(shown.end));
+      // Browsers call the blanks of some fonts U+0001.
+      const auto says_nothing = [](char32_t c) { return c < U' ' && !text_edit::is_blank(c); };
       if (std::ranges::none_of(glyphs, [&](const Glyph& it) {
-            return shown.state.font->text(it.code.value).empty();
+            return std::ranges::all_of(shown.state.font->text(it.code.value), says_nothing);
           }))
         continue;
       std::u32string text = foundation::to_utf32(pdf::decode_text_string(*said.string()));

@@ -277,6 +277,16 @@ TEST_F(Replace, KnowsLettersThatOnlyTheContentTells) {
       "BT /F 12 Tf 20 300 Td (one t) Tj /Span << /ActualText (h) >> BDC (\\022) Tj EMC "
       "(ree five) Tj ET");
   EXPECT_EQ(replace(file, "three", "four"), "one four five");
+  // Its font calls a blank U+0001, as those of browsers do.
+  const std::string blank = page(
+      "/Fm Do",
+      {stream("BT /F 12 Tf 20 300 Td (one) Tj /U 12 Tf /Span << /ActualText ( ) >> BDC (\\001) Tj "
+              "EMC /F 12 Tf (two) Tj ET",
+              "/Subtype /Form /BBox [0 0 300 400] /Resources << /Font << /F 5 0 R /U 8 0 R >> >>"),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 9 0 R /FirstChar 1 "
+       "/LastChar 1 /Widths [278] /Encoding << /Differences [1 /g1] >> >>",
+       stream("1 beginbfchar <01> <0001> endbfchar")});
+  EXPECT_EQ(replace(blank, "one two", "six"), "six");
 }
 
 TEST_F(Replace, WritesAccentsWithTheirLetters) {
