@@ -1754,6 +1754,11 @@ class Finder {
       }
       line.sources.resize(line.text.size(), glyph);
     }
+    // Signs that only part or join letters, with none beside them.
+    line.hidden |= std::ranges::all_of(line.text, [](char32_t c) {
+      constexpr char32_t soft_hyphen = 0xad;
+      return c != soft_hyphen && u_charType(static_cast<UChar32>(c)) == U_FORMAT_CHAR;
+    });
     const auto leftwards = std::ranges::count_if(line.text, engine::is_read_leftwards);
     line.leftwards = leftwards * 2 > std::ranges::count_if(line.text, [](char32_t c) {
                        return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;

@@ -1191,6 +1191,17 @@ TEST_F(EditPage, AParagraphGoesRoundAPicture) {
   EXPECT_EQ(texts->texts()[0].lines, 9u);
 }
 
+TEST_F(EditPage, SignsThatNobodySeesAreNoTextToEdit) {
+  open_with(
+      "/F 5 0 R /J << /Type /Font /Subtype /Type1 /BaseFont /Own /FirstChar 97 /Widths [0] "
+      "/ToUnicode 6 0 R >>",
+      "BT /F 10 Tf 20 300 Td (word) Tj /J 1 Tf 60 0 Td (a) Tj ET",
+      {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+       stream("1 beginbfchar <61> <200c> endbfchar")});
+  for (const auto& text : texts->texts())
+    EXPECT_EQ(text.lock == EditablePage::Text::Lock::None, text.text == "word") << text.text;
+}
+
 TEST_F(EditPage, LinesDrawnWithTheLettersOfAFontAreNoText) {
   open_with(
       "/F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> /L << /Type /Font /Subtype "
