@@ -336,7 +336,7 @@ TEST_F(EditPage, LargerTitlesInTheContentsTakeTheRoomOfDots) {
       "BT /F 10 Tf 20 300 Td (7.) Tj 15 0 Td (Trees) Tj 30 0 Td (. . . . . . . . . . . . 17) Tj "
       "ET");
   const std::string text = texts->texts().at(0).text;
-  const auto row = need(texts->set({.new_text = text, .size = 16, .bold = true})).rows.at(0);
+  const auto row = need(texts->set({.new_text = text, .bold = true, .size = 16})).rows.at(0);
   EXPECT_EQ(row.drawn.back().text, U"7");
   EXPECT_GT(std::ranges::count(row.drawn, U".", &EditablePage::Drawn::text), 5);
   const auto& box = texts->texts().at(0).box;
