@@ -799,7 +799,7 @@ bool ParagraphFinder::is_alone_in_round_shape(const Line& line) const {
 
 /// A number in a circle that hides whatever lies below it.
 bool ParagraphFinder::is_on_disc(const Line& line) const {
-  constexpr double exact = 0.1, upright = 0.3, largest = 5, round = 0.1;
+  constexpr double exact = 0.2, upright = 0.3, largest = 5, round = 0.1;
   const double centre = (line.left + line.right) / 2, middle = line.base + 0.35 * line.size;
   const size_t text = page_.glyphs[line.glyphs[0]].shown;
   const Cover* disc = page_.ground_of(text, line.place(centre, middle));

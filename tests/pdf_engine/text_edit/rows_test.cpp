@@ -1394,9 +1394,9 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "70 303 m 70 340 130 340 130 303 c 130 266 70 266 70 303 c S "
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 0 -200 Td (hope and more of it) Tj ET",
        "hope", Alignment::Center},
-      {"on a disc, right above lines that begin where it does",
+      {"a little beside the middle of a disc, right above lines that begin where it does",
        "1 g 124 303 m 124 307.4 120.4 311 116 311 c 111.6 311 108 307.4 108 303 c 108 298.6 111.6 "
-       "295 116 295 c 120.4 295 124 298.6 124 303 c B 0 g BT /F 10 Tf 113.22 300 Td (5) Tj 0 -16 "
+       "295 116 295 c 120.4 295 124 298.6 124 303 c B 0 g BT /F 10 Tf 114.72 300 Td (5) Tj 0 -16 "
        "Td (5 and more of it) Tj 0 -12 Td (another text) Tj 0 -12 Td (5 and) Tj ET",
        "5", Alignment::Center},
       {"below a circle in the key of a chart, above a line that begins where it does",
