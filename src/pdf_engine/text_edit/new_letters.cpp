@@ -1179,10 +1179,10 @@ bool LetterCase::seems_misread(const ShownFont& font) {
   constexpr size_t fewest = 8;
   size_t accents = 0, ornaments = 0, all = 0;
   const std::string family = family_key(font.name());
-  const bool has_signs =
-      std::ranges::any_of(std::array<std::string_view, 6>{"symbol", "opensymbol", "starsymbol",
-                                                          "wingdings", "webdings", "zapfdingbats"},
-                          [&](std::string_view name) { return family.starts_with(name); });
+  const bool has_signs = std::ranges::any_of(
+      std::array<std::string_view, 8>{"symbol", "opensymbol", "starsymbol", "musix", "texmusix",
+                                      "wingdings", "webdings", "zapfdingbats"},
+      [&](std::string_view name) { return family.starts_with(name); });
   for (const uint32_t code : codes_[&font])
     if (const auto text = font.text(code); text.size() == 1 && text[0] > U'9') {
       if (has_signs && text[0] < first_foreign && u_isalpha(static_cast<UChar32>(text[0])))
