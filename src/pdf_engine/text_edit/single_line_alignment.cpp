@@ -60,6 +60,7 @@ class ParagraphFinder::SingleLine {
   bool heads_page() const;
   bool is_behind_label() const;
   bool begins_below_same_word() const;
+  bool begins_with_reference() const;
   bool is_repeated_word() const;
   bool begins_alone() const;
   bool ends_with_figures() const;
@@ -237,10 +238,19 @@ bool ParagraphFinder::SingleLine::is_in_middle_of_page() const {
 }
 
 bool ParagraphFinder::SingleLine::begins_on_purpose() const {
-  return is_behind_prompt() || finder_.is_indented_code(line_) || finder_.is_indented(line_) ||
-         finder_.is_item(line_) || finder_.has_picture_before(line_) || finder_.heads_key(line_) ||
+  return is_behind_prompt() || begins_with_reference() || finder_.is_indented_code(line_) ||
+         finder_.is_indented(line_) || finder_.is_item(line_) ||
+         finder_.has_picture_before(line_) || finder_.heads_key(line_) ||
          find_aligned_sign(finder_.page_, finder_.lines_, line_) != nothing ||
          runs_across_page(finder_.page_, line_) || finder_.is_in_even_columns(line_, true);
+}
+
+/// "[But93] A. Butler", whose label may end where those below do.
+bool ParagraphFinder::SingleLine::begins_with_reference() const {
+  constexpr size_t longest = 12;
+  constexpr double several_words = 15;
+  return line_.text.starts_with(U'[') && line_.text.find(U"] ") < longest &&
+         width() > several_words * line_.size;
 }
 
 /// A program goes on behind "+", however far in. Where its lines end is an accident.

@@ -1631,6 +1631,12 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "(2001-01) "
        "Tj 0 -28 Td (2002-02) Tj ET",
        "[7] Petra Able:", Alignment::Left},
+      {"an entry whose reference ends where the others do, as the line does by accident",
+       "BT /F 10 Tf 25.56 300 Td ([But] It was a bright cold day in April, all of it) Tj -5.56 -20 "
+       "Td ([Buttt] It was a bright cold day in April, all of it) Tj 2.78 -20 Td ([Butt] It was a "
+       "bright cold day in April, all of it) Tj 5.56 -20 Td ([Bu] It was a bright cold day in "
+       "April, all of it) Tj ET",
+       "[But] It was a bright cold day in April, all of it", Alignment::Left},
       {"the number of a page behind a title that is not in the middle",
        "BT /F 10 Tf 120 380 Td (Old garden) Tj 130 0 Td (4) Tj -180 -60 Td (It was a bright cold "
        "day) Tj ET",
