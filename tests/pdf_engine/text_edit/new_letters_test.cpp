@@ -336,20 +336,26 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   EXPECT_NEAR(word.letters[5].x - word.letters[4].right, 0, 0.1);
 }
 
+/// A font that calls its letters something else.
+std::vector<std::string> renamed_letters(std::string_view names) {
+  return {
+      "<< /Type /Font /Subtype /Type0 /BaseFont /Own /Encoding /Identity-H /ToUnicode 8 0 R "
+      "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Own /CIDSystemInfo "
+      "<< /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> /CIDToGIDMap /Identity /DW "
+      "556 /FontDescriptor 6 0 R >>] >>",
+      "<< /Type /FontDescriptor /FontName /Own /Flags 4 /FontFile2 7 0 R >>",
+      stream(pdf::fonts::liberation_font_data({}).view()),
+      stream(fmt::format("1 begincodespacerange <0000> <ffff> endcodespacerange {}", names))};
+}
+
 TEST_F(EditPage, SmallCapitalsDoNotMixWithOtherLetters) {
   // Letters 0x64 to 0x67 are the small capitals, and most of "b", "c" and "d" on the page.
   const auto codes = [&](size_t text, const std::string& before, const std::string& after) {
-    open_with("/F 5 0 R",
-              "BT /F 10 Tf 20 300 Td <00440044> Tj 0 -50 Td <006500640067> Tj 0 -50 Td "
-              "<0065006600670065006600670044004500460047> Tj ET",
-              {"<< /Type /Font /Subtype /Type0 /BaseFont /Own /Encoding /Identity-H /ToUnicode 8 0 "
-               "R /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Own "
-               "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> "
-               "/CIDToGIDMap /Identity /DW 556 /FontDescriptor 6 0 R >>] >>",
-               "<< /Type /FontDescriptor /FontName /Own /Flags 4 /FontFile2 7 0 R >>",
-               stream(pdf::fonts::liberation_font_data({}).view()),
-               stream("1 begincodespacerange <0000> <ffff> endcodespacerange 2 beginbfrange <0044> "
-                      "<0048> <0061> <0064> <0067> <0061> endbfrange")});
+    open_with(
+        "/F 5 0 R",
+        "BT /F 10 Tf 20 300 Td <00440044> Tj 0 -50 Td <006500640067> Tj 0 -50 Td "
+        "<0065006600670065006600670044004500460047> Tj ET",
+        renamed_letters("2 beginbfrange <0044> <0048> <0061> <0064> <0067> <0061> endbfrange"));
     EXPECT_EQ(apply(ChangeText{key(), before, {.text = text, .new_text = after}}), "");
     std::string list;
     for (const Glyph& glyph : texts->model().page.glyphs)
@@ -626,14 +632,7 @@ TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
   std::string signs = "BT /F 20 Tf 20 380 Td ";
   for (int sign = 6; sign < 16; ++sign) signs += fmt::format("<{:04x}> Tj 0 -30 Td ", sign);
   open_with("/F 5 0 R", signs + "ET",
-            {"<< /Type /Font /Subtype /Type0 /BaseFont /Own /Encoding /Identity-H /ToUnicode 8 0 "
-             "R /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Own "
-             "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> "
-             "/CIDToGIDMap /Identity /DW 556 /FontDescriptor 6 0 R >>] >>",
-             "<< /Type /FontDescriptor /FontName /Own /Flags 4 /FontFile2 7 0 R >>",
-             stream(pdf::fonts::liberation_font_data({}).view()),
-             stream("1 begincodespacerange <0000> <ffff> endcodespacerange 1 beginbfrange <0006> "
-                    "<000f> <0061> endbfrange")});
+            renamed_letters("1 beginbfrange <0006> <000f> <0061> endbfrange"));
   const auto head = texts->set({.new_text = "head"});
   EXPECT_TRUE(!head ||
               head->rows.at(0).drawn.at(0).font != texts->model().page.shown[0].state.font);
