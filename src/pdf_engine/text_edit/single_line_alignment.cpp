@@ -66,6 +66,7 @@ class ParagraphFinder::SingleLine {
   bool ends_with_figures() const;
   bool ends_column_of_equals() const;
   bool is_title_below_rule() const;
+  bool ends_at_rule() const;
   bool begins_with_others() const;
   bool ends_at_margin() const;
   bool has_middle_by_accident() const;
@@ -394,6 +395,7 @@ Alignment ParagraphFinder::SingleLine::alignment_among_others() const {
     return Alignment::Left;
   if (ends_with_figures() || ends_column_of_equals()) return Alignment::Right;
   if (is_title_below_rule()) return Alignment::Center;
+  if (ends_at_rule()) return Alignment::Right;
   if (begins_with_others()) return Alignment::Left;
   if (ends_at_margin()) return Alignment::Right;
   if (has_middle_by_accident() || ends_by_accident()) return Alignment::Left;
@@ -502,6 +504,13 @@ bool ParagraphFinder::SingleLine::is_title_below_rule() const {
   return (width() > shortest_full * line_.size || votes() == 0) && lefts_.next == 0 &&
          lefts_.sum() <= 1 && rights_.sum() == 0 &&
          finder_.alignment_at_rule(line_) == Alignment::Center;
+}
+
+/// The title of a letter, above the line of its sender: one text far away begins there by accident.
+bool ParagraphFinder::SingleLine::ends_at_rule() const {
+  constexpr int one_far_away = 2;
+  return votes() <= one_far_away && lefts_.next == 0 && !is_leftmost() &&
+         finder_.alignment_at_rule(line_) == Alignment::Right;
 }
 
 bool ParagraphFinder::SingleLine::begins_with_others() const {

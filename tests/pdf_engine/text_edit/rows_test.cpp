@@ -1637,6 +1637,10 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "bright cold day in April, all of it) Tj 5.56 -20 Td ([Bu] It was a bright cold day in "
        "April, all of it) Tj ET",
        "[But] It was a bright cold day in April, all of it", Alignment::Left},
+      {"a title that ends where the line below it does, above the place where a word begins",
+       "100 292 m 200 292 l S BT /F 14 Tf 153.31 300 Td (Garden) Tj /F 10 Tf -53.31 -20 Td (Petra "
+       "Able and all) Tj 53.31 -180 Td (one) Tj ET",
+       "Garden", Alignment::Right},
       {"the number of a page behind a title that is not in the middle",
        "BT /F 10 Tf 120 380 Td (Old garden) Tj 130 0 Td (4) Tj -180 -60 Td (It was a bright cold "
        "day) Tj ET",
