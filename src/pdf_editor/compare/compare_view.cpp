@@ -71,27 +71,54 @@ CompareView::CompareView(std::vector<PagePair> pages, SharedString first, Shared
   list_.reset(rows_.size());
 }
 
-void CompareView::add_rows(const PagePair& page) {
-  constexpr size_t most_rows = 400;
-  rows_.push_back({.page = &page});
-  const size_t first = rows_.size();
-  size_t left_out = 0;
-  const auto add = [&](Row row) {
-    rows_.size() - first < most_rows ? rows_.push_back(row) : void(++left_out);
-  };
+/// Lines that only one document has stand beside those that took their place.
+std::vector<CompareView::Row> CompareView::rows_of(const PagePair& page) {
+  std::vector<Row> rows;
   for (size_t i = 0; i < page.lines.size(); ++i) {
     const ComparedLine* line = &page.lines[i];
     if (line->side == Side::Both) {
-      add({.left = line, .right = line});
+      rows.push_back({.left = line, .right = line});
     } else if (line->side == Side::Right) {
-      add({.right = line});
+      rows.push_back({.right = line});
     } else if (i + 1 < page.lines.size() && page.lines[i + 1].side == Side::Right) {
-      add({.left = line, .right = &page.lines[++i]});
+      rows.push_back({.left = line, .right = &page.lines[++i]});
     } else {
-      add({.left = line});
+      rows.push_back({.left = line});
     }
   }
-  if (left_out > 0) rows_.push_back({.left_out = left_out});
+  return rows;
+}
+
+/// Only the changes and the lines around them; numbers stand for the others.
+std::vector<CompareView::Row> CompareView::around_changes(const std::vector<Row>& rows) {
+  constexpr size_t around = 3;
+  std::vector<Row> kept;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    const size_t first = i - std::min(i, around), end = std::min(i + around + 1, rows.size());
+    if (std::any_of(rows.begin() + static_cast<ptrdiff_t>(first),
+                    rows.begin() + static_cast<ptrdiff_t>(end),
+                    [](const Row& it) { return it.left != it.right; }))
+      kept.push_back(rows[i]);
+    else if (!kept.empty() && kept.back().left_out > 0)
+      ++kept.back().left_out;
+    else
+      kept.push_back({.left_out = 1});
+  }
+  return kept;
+}
+
+void CompareView::add_rows(const PagePair& page) {
+  constexpr size_t most_rows = 400;
+  std::vector<Row> rows = rows_of(page);
+  // A plan may have a thousand labels: the one that changed must not be among those left out.
+  if (rows.size() > most_rows) rows = around_changes(rows);
+  size_t left_out = 0;
+  for (size_t i = most_rows; i < rows.size(); ++i)
+    left_out += std::max<size_t>(rows[i].left_out, 1);
+  rows.resize(std::min(rows.size(), most_rows));
+  if (left_out > 0) rows.push_back({.left_out = left_out});
+  rows_.push_back({.page = &page});
+  rows_.insert(rows_.end(), rows.begin(), rows.end());
 }
 
 SharedString CompareView::summary() const {

@@ -28,6 +28,8 @@ class CompareView : public framework::View {
     const engine::ComparedLine *left = nullptr, *right = nullptr;
     size_t left_out = 0;
   };
+  static std::vector<Row> rows_of(const engine::PagePair& page);
+  static std::vector<Row> around_changes(const std::vector<Row>& rows);
   void add_rows(const engine::PagePair& page);
   framework::Element legend() const;
   bool read_by_key(const framework::KeyDownEvent& event, const framework::Window& window);
