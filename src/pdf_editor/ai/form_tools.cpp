@@ -198,8 +198,8 @@ Task<ToolReply> list_form_fields(RunPtr run, DocArgs args) {
   std::set<pdf::Reference> listed;
   for (size_t page = 0; page < form->pages.size(); ++page) {
     for (const FormField& field : form->pages[page].fields) {
-      if (list.size() == most_fields) break;
       if (!is_fillable(field) || !listed.insert(field.field).second) continue;
+      if (listed.size() > most_fields) continue;
       const Widgets widgets = widgets_of(form, field);
       Json value = value_of(field, widgets);
       text += fmt::format("{}\"{}\" ({}, page {}): {}", text.empty() ? "" : "\n", field.name,
@@ -213,6 +213,8 @@ Task<ToolReply> list_form_fields(RunPtr run, DocArgs args) {
     }
   }
   if (list.empty()) text = "This document has no fillable fields.";
+  if (listed.size() > most_fields)
+    text += fmt::format("\n({} more field(s) not listed.)", listed.size() - most_fields);
   Json data;
   data["fields"] = std::move(list);
   co_return ToolOutput{.text = std::move(text), .data = std::move(data)};
