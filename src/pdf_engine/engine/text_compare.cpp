@@ -14,14 +14,65 @@
 namespace pdf_editor::engine {
 namespace {
 
-/// Larger tables are not filled: the answer gets coarser instead of slow.
+/// Nothing takes more steps: the answer gets coarser instead of slow.
 constexpr uint64_t most_cells = 4'000'000;
 
 using Pair = std::pair<uint32_t, uint32_t>;
 using Equal = std::function<bool(uint32_t, uint32_t)>;
 
-/// The longest common subsequence as pairs of places, ends first. Without a table for the middle
-/// when that would be too large.
+/// The way through two long texts in which little differs. A diagonal is how much further one is in
+/// the left text than in the right one; each difference leads to the next diagonal.
+struct Diagonals {
+  /// For each number of differences, how far in the left text they lead on each diagonal.
+  std::vector<std::vector<int32_t>> reached;
+
+  int32_t& at(int32_t differences, int32_t diagonal) {
+    return reached[static_cast<size_t>(differences)][static_cast<size_t>(diagonal + differences)];
+  }
+  /// Whether the last difference is something that only the right text has.
+  bool is_in_right(int32_t differences, int32_t diagonal) {
+    return diagonal == -differences ||
+           (diagonal != differences &&
+            at(differences - 1, diagonal - 1) < at(differences - 1, diagonal + 1));
+  }
+  /// Right behind the last difference.
+  int32_t start(int32_t differences, int32_t diagonal) {
+    if (differences == 0) return 0;
+    return is_in_right(differences, diagonal) ? at(differences - 1, diagonal + 1)
+                                              : at(differences - 1, diagonal - 1) + 1;
+  }
+};
+
+/// As `match`, for two versions of a large plan: it takes as many steps as there are differences,
+/// squared. Nothing when there are too many.
+std::vector<Pair> match_alike(int32_t left, int32_t right, const Equal& equal) {
+  Diagonals ways;
+  const int32_t end = left - right;
+  int32_t differences = -1;
+  uint64_t steps = 0;
+  for (bool is_done = false; !is_done;) {
+    ways.reached.emplace_back(2 * ++differences + 1);
+    for (int32_t diagonal = -differences; diagonal <= differences && !is_done; diagonal += 2) {
+      int32_t& i = ways.at(differences, diagonal) = ways.start(differences, diagonal);
+      for (; i < left && i - diagonal < right && equal(i, i - diagonal); ++i) ++steps;
+      if (++steps > most_cells) return {};
+      is_done = diagonal == end && i >= left;
+    }
+  }
+  std::vector<Pair> pairs;
+  for (int32_t i = left, diagonal = end; differences >= 0; --differences) {
+    for (const int32_t start = ways.start(differences, diagonal); i > start; --i)
+      pairs.emplace_back(i - 1, i - 1 - diagonal);
+    if (differences == 0) break;
+    const bool is_in_right = ways.is_in_right(differences, diagonal);
+    i -= is_in_right ? 0 : 1;
+    diagonal += is_in_right ? 1 : -1;
+  }
+  std::ranges::reverse(pairs);
+  return pairs;
+}
+
+/// The longest common subsequence as pairs of places, ends first.
 std::vector<Pair> match(uint32_t left, uint32_t right, const Equal& equal) {
   std::vector<Pair> pairs;
   uint32_t start = 0, left_end = left, right_end = right;
@@ -50,6 +101,10 @@ std::vector<Pair> match(uint32_t left, uint32_t right, const Equal& equal) {
       else
         ++j;
     }
+  } else if (rows && columns) {
+    for (const auto& [i, j] : match_alike(
+             rows, columns, [&](uint32_t i, uint32_t j) { return equal(start + i, start + j); }))
+      pairs.emplace_back(start + i, start + j);
   }
   pairs.insert(pairs.end(), tail.rbegin(), tail.rend());
   return pairs;
@@ -272,12 +327,11 @@ bool similar(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
 }  // namespace
 
 std::vector<std::string> text_lines(const std::string& page_text) {
-  constexpr size_t most_lines = 4000;
   std::vector<std::string> lines;
   std::string line;
   bool gap = false;
   auto finish = [&] {
-    if (!line.empty() && lines.size() < most_lines) lines.push_back(std::move(line));
+    if (!line.empty()) lines.push_back(std::move(line));
     line.clear();
     gap = false;
   };

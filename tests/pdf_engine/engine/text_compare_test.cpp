@@ -63,6 +63,20 @@ TEST(TextCompare, FollowsWordsThatSlipToTheNextLine) {
   EXPECT_FALSE(compare_pages({{"Title", "a b", "c"}}, {{"Title", "a", "b c"}})[0].differs());
 }
 
+TEST(TextCompare, FindsTheFewChangesOfALargePlan) {
+  std::vector<std::string> before;
+  for (int label = 0; label < 6000; ++label) before.push_back("R" + std::to_string(label));
+  auto after = before;
+  after[5900] = "C2";
+  after.insert(after.begin() + 3000, "C1");
+  after.erase(after.begin() + 10);
+  const auto pages = compare_pages({before}, {after});
+  std::vector<std::string> changed;
+  for (const ComparedLine& line : pages[0].lines)
+    if (line.side != Side::Both) changed.push_back(line.segments[0].text);
+  EXPECT_THAT(changed, ElementsAre("R10", "C1", "R5900", "C2"));
+}
+
 TEST(TextCompare, PairsPagesAroundAnInsertedOne) {
   const Pages left = {{"a", "b"}, {"c", "d"}};
   const Pages right = {{"a", "b"}, {"new"}, {"c", "e"}};
