@@ -357,17 +357,12 @@ bool PagePair::differs() const {
 
 std::vector<PagePair> compare_pages(const std::vector<Lines>& left,
                                     const std::vector<Lines>& right) {
-  std::vector<Pair> pairs;
-  if (uint64_t{left.size()} * right.size() > most_cells) {
-    for (uint32_t i = 0; i < std::min(left.size(), right.size()); ++i) pairs.emplace_back(i, i);
-  } else {
-    LineNumbers numbers;
-    std::vector<std::vector<uint32_t>> old_pages, new_pages;
-    for (const auto& page : left) old_pages.push_back(distinct(page, numbers));
-    for (const auto& page : right) new_pages.push_back(distinct(page, numbers));
-    pairs = match(left.size(), right.size(),
-                  [&](uint32_t i, uint32_t j) { return similar(old_pages[i], new_pages[j]); });
-  }
+  LineNumbers numbers;
+  std::vector<std::vector<uint32_t>> old_pages, new_pages;
+  for (const auto& page : left) old_pages.push_back(distinct(page, numbers));
+  for (const auto& page : right) new_pages.push_back(distinct(page, numbers));
+  auto pairs = match(left.size(), right.size(),
+                     [&](uint32_t i, uint32_t j) { return similar(old_pages[i], new_pages[j]); });
   pairs.emplace_back(left.size(), right.size());
   std::vector<OppositePages> pages;
   const auto put_opposite = [&](std::optional<uint32_t> i, std::optional<uint32_t> j) {

@@ -87,8 +87,15 @@ TEST(TextCompare, PairsPagesAroundAnInsertedOne) {
   EXPECT_EQ(pairs[1].right, 1u);
   EXPECT_EQ(pairs[2].left, 1u);
   EXPECT_EQ(pairs[2].right, 2u);
-  // Too many pages to compare each with each: those at the same place belong together.
   EXPECT_EQ(compare_pages(Pages(3000), Pages(2000)).size(), 3000u);
+  // A new title page in a book that is too large to compare each page with each.
+  Pages book;
+  for (int page = 0; page < 3000; ++page) book.push_back({"Page " + std::to_string(page)});
+  Pages second = book;
+  second.insert(second.begin(), {"Title"});
+  second.back() = {"Index"};
+  pairs = compare_pages(book, second);
+  EXPECT_EQ(std::ranges::count_if(pairs, &PagePair::differs), 2);
 }
 
 TEST(TextCompare, FollowsTextOverPageBreaks) {
