@@ -108,6 +108,10 @@ void BatchWindow::append_files(std::vector<Path> found) {
   if (found.empty())
     return ui::Notice::show(
         {.text = tr("batch.none_added"), .tone = ui::Notice::Tone::Warning, .window = window()});
+  if (found.size() == most_files)
+    ui::Notice::show({.text = tr("batch.too_many", {{"n", most_files}}),
+                      .tone = ui::Notice::Tone::Warning,
+                      .window = window()});
   if (std::exchange(holds_results_, false)) {
     std::erase_if(files_, [](const File& file) { return file.status.kind == Kind::Done; });
     for (File& file : files_) file.status = {};

@@ -12,7 +12,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr size_t most_files = 20'000;
 constexpr int most_depth = 12;
 
 bool can_be_used(const fs::path& file) {
