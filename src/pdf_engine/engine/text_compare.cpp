@@ -145,6 +145,8 @@ ComparedLine change_of(Side side, const std::vector<std::string_view>& words,
 
 void compare_line_pair(const std::string& left, const std::string& right,
                        std::vector<ComparedLine>& lines) {
+  // Where two large pages differ in too much, they are compared line by line.
+  if (same_text(left, right)) return lines.push_back({Side::Both, {{left, false}}});
   auto old_words = foundation::split(left, ' '), new_words = foundation::split(right, ' ');
   std::vector<bool> old_kept(old_words.size()), new_kept(new_words.size());
   for (auto [i, j] : match(old_words.size(), new_words.size(), [&](uint32_t i, uint32_t j) {

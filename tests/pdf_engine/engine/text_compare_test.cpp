@@ -75,6 +75,12 @@ TEST(TextCompare, FindsTheFewChangesOfALargePlan) {
   for (const ComparedLine& line : pages[0].lines)
     if (line.side != Side::Both) changed.push_back(line.segments[0].text);
   EXPECT_THAT(changed, ElementsAre("R10", "C1", "R5900", "C2"));
+  // Too many to look for what has moved; what stands where it was is still the same.
+  after = before;
+  for (size_t label = 0; label < after.size(); label += 2) after[label] = "Q";
+  EXPECT_EQ(std::ranges::count(compare_pages({before}, {after})[0].lines, Side::Both,
+                               &ComparedLine::side),
+            3000);
 }
 
 TEST(TextCompare, PairsPagesAroundAnInsertedOne) {
