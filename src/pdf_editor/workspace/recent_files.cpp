@@ -18,11 +18,14 @@ size_t limit() {
   return preferences::current().recent_limit;
 }
 
+/// Those that have left their folder. A folder that is not there may be on a drive that comes back.
 std::vector<fs::path> missing(const std::vector<fs::path>& files) {
   std::vector<fs::path> gone;
   std::error_code error;
   for (const fs::path& file : files)
-    if (!fs::is_regular_file(file, error)) gone.push_back(file);
+    if (fs::status(file, error).type() == fs::file_type::not_found &&
+        fs::is_directory(file.parent_path(), error))
+      gone.push_back(file);
   return gone;
 }
 

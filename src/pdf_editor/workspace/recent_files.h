@@ -21,7 +21,7 @@ class RecentFiles : public framework::Model {
  private:
   void replace(std::vector<std::filesystem::path> files);
   void apply_limit();
-  /// Forgets files that are gone.
+  /// Forgets files that were deleted or moved.
   Task<void> check(std::vector<std::filesystem::path> files);
 
   std::vector<std::filesystem::path> files_;

@@ -544,6 +544,15 @@ TEST_F(WorkspaceTest, OneTabForEachFile) {
   EXPECT_THAT(view->recent_files()->files(), testing::UnorderedElementsAre(report, other));
 }
 
+TEST_F(WorkspaceTest, RecentFilesWaitForTheirDrive) {
+  const fs::path report = file("report.pdf"), deleted = home_ / "deleted.pdf";
+  const fs::path on_stick = home_ / "stick" / "letter.pdf";
+  auto recent =
+      make_entity<workspace::RecentFiles>(std::vector<fs::path>{on_stick, deleted, report});
+  desktop.wait_until([&] { return recent->files().size() < 3; });
+  EXPECT_THAT(recent->files(), testing::ElementsAre(on_stick, report));
+}
+
 TEST(Toolbar, GivesUpWhatMattersLeast) {
   using workspace::fit_toolbar;
   workspace::ToolbarWidths widths{.menu_strip = 325, .menu_button = 76, .center = 181};
