@@ -175,6 +175,8 @@ Task<ToolReply> search_text(RunPtr run, SearchArgs args) {
     text += fmt::format("\nPage {}: {}", it.position + 1, it.text);
     results.push_back({{"page", it.position + 1}, {"context", it.text}});
   }
+  if (const size_t left_out = found.hits.size() - found.contexts.size(); left_out > 0)
+    text += fmt::format("\n({} more not listed.)", left_out);
   data["results"] = std::move(results);
   co_return ToolOutput{.text = std::move(text), .data = std::move(data)};
 }

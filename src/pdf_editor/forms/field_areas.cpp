@@ -50,19 +50,19 @@ engine::Rect grown(engine::Rect box, float zoom) {
 
 }  // namespace
 
-Container FormLayer::face(const Field& field) {
+Container FormLayer::face(const DrawnField& field) {
   return div()
       .id("field")
       .fill()
-      .track_focus(focus_of(field))
+      .track_focus(focus_of(*field))
       .focused(style().shadow(ui_component::button::focus_ring()))
-      .label(name_of(field))
+      .label(name_of(*field))
       .on_action<::pdf::DeleteMark>([] {})  // a comment that is still chosen is not meant
       .on_key_down(listener([this, field](const KeyDownEvent& event, Window& window) {
         const KeyStroke& pressed = event.stroke;
         const bool is_tab = pressed.key == "tab" && !pressed.modifiers.control;
-        if (!(is_tab && move_focus(field, pressed.modifiers.shift, window)) &&
-            !begin_typing(field, pressed, window) && !choose_next(field, pressed.key, window))
+        if (!(is_tab && move_focus(*field, pressed.modifiers.shift, window)) &&
+            !begin_typing(*field, pressed, window) && !choose_next(*field, pressed.key, window))
           return;
         window.stop_propagation();
         window.prevent_default();
@@ -70,8 +70,8 @@ Container FormLayer::face(const Field& field) {
 }
 
 /// The face of what is written into.
-Container FormLayer::paper(const Field& field) {
-  const bool is_empty = field.value.empty();
+Container FormLayer::paper(const DrawnField& field) {
+  const bool is_empty = field->value.empty();
   auto box = face(field).hover(
       style().background(page_colors::field.with_alpha(is_empty ? hover_tint : filled_tint)));
   if (is_empty)
@@ -81,41 +81,42 @@ Container FormLayer::paper(const Field& field) {
   return box;
 }
 
-Element FormLayer::show_button(const Field& field, const PagePlace& place) {
-  const bool is_round = field.kind == FieldKind::RadioButton;
+Element FormLayer::show_button(const DrawnField& field, const PagePlace& place) {
+  const bool is_round = field->kind == FieldKind::RadioButton;
   auto sign =
       div()
-          .width(field.box.width * place.zoom)
-          .height(field.box.height * place.zoom)
+          .width(field->box.width * place.zoom)
+          .height(field->box.height * place.zoom)
           .radius(is_round ? 999 : 0)
           .group_hover("button", style().background(page_colors::field.with_alpha(hover_tint)));
-  if (!field.checked) sign.background(page_colors::field.with_alpha(empty_tint));
+  if (!field->checked) sign.background(page_colors::field.with_alpha(empty_tint));
   return face(field)
       .group("button")
       .cursor(Cursor::PointingHand)
       .role(is_round ? Role::RadioButton : Role::CheckBox)
-      .toggled(field.checked ? Toggled::On : Toggled::Off)
+      .toggled(field->checked ? Toggled::On : Toggled::Off)
       .on_click(listener([this, field](const ClickEvent& click, Window&) {
-        if (click.click_count == 1) toggle(field);  // a double click means it once
+        if (click.click_count == 1) toggle(*field);  // a double click means it once
       }))
       .child(row().fill().center().child(sign));
 }
 
-void FormLayer::fill_choices(const Field& field, PopupMenu& menu) {
-  menu.min_width(std::max(field.box.width * viewer_->zoom(), 160.0f));
-  if (!field.multi_select) menu.choices();
-  for (const engine::FieldOption& option : field.options) {
+void FormLayer::fill_choices(const DrawnField& field, PopupMenu& menu) {
+  menu.min_width(std::max(field->box.width * viewer_->zoom(), 160.0f));
+  if (!field->multi_select) menu.choices();
+  for (const engine::FieldOption& option : field->options) {
     const bool is_chosen =
-        field.multi_select ? std::ranges::find(field.values, option.exported) != field.values.end()
-                           : field.value == option.exported;
+        field->multi_select
+            ? std::ranges::find(field->values, option.exported) != field->values.end()
+            : field->value == option.exported;
     auto choose = [this, field, is_chosen, value = option.exported] {
-      if (!field.multi_select) return fill({field.widget, value});
-      std::vector<std::string> values = field.values;
+      if (!field->multi_select) return fill({field->widget, value});
+      std::vector<std::string> values = field->values;
       if (is_chosen)
         std::erase(values, value);
       else
         values.push_back(value);
-      fill({field.widget, std::move(values)});
+      fill({field->widget, std::move(values)});
     };
     menu.item({.label = option.shown,
                .on_choose = [choose = listener(choose)](Window&) mutable { choose(); },
@@ -123,9 +124,9 @@ void FormLayer::fill_choices(const Field& field, PopupMenu& menu) {
   }
 }
 
-Element FormLayer::show_list(const Field& field, const PagePlace& place) {
-  if (field.options.empty() && !field.edit) return paper(field);  // there is nothing to choose
-  const bool has_text = field.combo && field.edit;
+Element FormLayer::show_list(const DrawnField& field, const PagePlace& place) {
+  if (field->options.empty() && !field->edit) return paper(field);  // there is nothing to choose
+  const bool has_text = field->combo && field->edit;
   // It lies below the whole field, though only the sign at its end opens it.
   const auto align =
       has_text ? ui_base::popup::OverlayAlign::End : ui_base::popup::OverlayAlign::Start;
@@ -142,7 +143,7 @@ Element FormLayer::show_list(const Field& field, const PagePlace& place) {
                   .width(18 * place.zoom)
                   .text_color(page_colors::sign)
                   .child(svg("icons/chevron-down.svg").size(11 * place.zoom));
-  auto list = paper(field).role(Role::Button).value_text(shown_value(field));
+  auto list = paper(field).role(Role::Button).value_text(shown_value(*field));
   if (has_text) {
     // The text opens the editor, the sign the list.
     auto open_list = [sign](const DropdownMenu::Trigger& trigger) mutable -> Element {
@@ -150,11 +151,11 @@ Element FormLayer::show_list(const Field& field, const PagePlace& place) {
     };
     return list.cursor(Cursor::Text)
         .on_click(
-            listener([this, field](const ClickEvent&, Window& window) { edit(field, window); }))
+            listener([this, field](const ClickEvent&, Window& window) { edit(*field, window); }))
         .child(row().absolute().top(0).right(0).bottom(0).child(menu(open_list)));
   }
-  return menu([list, sign, is_dropped = field.combo,
-               focus = focus_of(field)](const DropdownMenu::Trigger& trigger) -> Element {
+  return menu([list, sign, is_dropped = field->combo,
+               focus = focus_of(*field)](const DropdownMenu::Trigger& trigger) -> Element {
     auto box = list;
     box.cursor(Cursor::PointingHand)
         .expanded(trigger.is_open)
@@ -168,11 +169,11 @@ Element FormLayer::show_list(const Field& field, const PagePlace& place) {
   });
 }
 
-Element FormLayer::show(const Field& field, const PagePlace& place) {
-  if (editor_ && editor_->field().widget == field.widget) {
+Element FormLayer::show(const DrawnField& field, const PagePlace& place) {
+  if (editor_ && editor_->field().widget == field->widget) {
     editor_.update([&](FieldEditor& it) { it.set_zoom(place.zoom); });
     if (!editor_->is_upright()) return editor_;
-    const float length = field.box.height * place.zoom, height = field.box.width * place.zoom;
+    const float length = field->box.height * place.zoom, height = field->box.width * place.zoom;
     return div()
         .absolute()
         .left((height - length) / 2)
@@ -181,30 +182,31 @@ Element FormLayer::show(const Field& field, const PagePlace& place) {
         .height(height)
         .child(editor_);
   }
-  if (field.kind != FieldKind::Text && field.kind != FieldKind::Choice)
+  if (field->kind != FieldKind::Text && field->kind != FieldKind::Choice)
     return show_button(field, place);
   const bool settles =
-      is_settling(field, place.key.id) && !settling_.at(field.widget).editor->is_upright();
-  if (field.kind == FieldKind::Choice) return show_list(field, place);
+      is_settling(*field, place.key.id) && !settling_.at(field->widget).editor->is_upright();
+  if (field->kind == FieldKind::Choice) return show_list(field, place);
   return paper(field)
-      .child_if(settles, [&] { return settling_.at(field.widget).editor->still_text(); })
+      .child_if(settles, [&] { return settling_.at(field->widget).editor->still_text(); })
       .cursor(Cursor::Text)
-      .role(field.multiline ? Role::TextArea : Role::TextField)
-      .value_text(field.password ? "" : field.value)
+      .role(field->multiline ? Role::TextArea : Role::TextField)
+      .value_text(field->password ? "" : field->value)
       .on_click(
-          listener([this, field](const ClickEvent&, Window& window) { edit(field, window); }));
+          listener([this, field](const ClickEvent&, Window& window) { edit(*field, window); }));
 }
 
 Element FormLayer::over_page(const PagePlace& place, Window&) {
   const engine::PageForms* page = fields_of(place.key.id);
   if (!page || page->fields.empty() || viewer_->has_tool()) return {};
   auto fields = div().fill();
-  for (const Field& field : page->fields) {
-    if (!can_fill(field)) continue;
+  for (const Field& it : page->fields) {
+    if (!can_fill(it)) continue;
+    const DrawnField field(form_, &it);
     const bool is_button =
-        field.kind == FieldKind::CheckBox || field.kind == FieldKind::RadioButton;
-    auto area = place.area(is_button ? grown(field.box, place.zoom) : field.box)
-                    .id(fmt::format("field-{}-{}", field.widget.number, field.widget.generation))
+        field->kind == FieldKind::CheckBox || field->kind == FieldKind::RadioButton;
+    auto area = place.area(is_button ? grown(field->box, place.zoom) : field->box)
+                    .id(fmt::format("field-{}-{}", field->widget.number, field->widget.generation))
                     .block_pointer()
                     .on_wheel([viewer = viewer_](const WheelEvent& event) {
                       viewer.update([&](viewer::PdfViewer& it) { it.wheel(event); });
@@ -214,7 +216,7 @@ Element FormLayer::over_page(const PagePlace& place, Window&) {
                                 viewer::PdfViewer::leave_layers(viewer);
                               })
                     .child(show(field, place));
-    if (editor_ && editor_->field().widget == field.widget)
+    if (editor_ && editor_->field().widget == field->widget)
       area = editor_->with_menu(area);
     else
       area.on_press(PointerButton::Right,

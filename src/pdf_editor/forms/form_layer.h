@@ -46,6 +46,8 @@ class FormLayer : public viewer::PageLayer, public viewer::Writer {
 
  private:
   using Field = engine::FormField;
+  /// As it was drawn. Each frame holds many, and the lists of some are long: they are not copied.
+  using DrawnField = std::shared_ptr<const Field>;
   struct Place {
     uint64_t page_id = 0;
     const Field* field = nullptr;
@@ -90,12 +92,12 @@ class FormLayer : public viewer::PageLayer, public viewer::Writer {
   // Drawing
   framework::Element strip_text(const SharedString& text, const SharedString& icon,
                                 framework::Hsla color);
-  framework::Container face(const Field& field);
-  framework::Container paper(const Field& field);
-  framework::Element show(const Field& field, const viewer::PagePlace& place);
-  framework::Element show_button(const Field& field, const viewer::PagePlace& place);
-  framework::Element show_list(const Field& field, const viewer::PagePlace& place);
-  void fill_choices(const Field& field, ui_component::menu::PopupMenu& menu);
+  framework::Container face(const DrawnField& field);
+  framework::Container paper(const DrawnField& field);
+  framework::Element show(const DrawnField& field, const viewer::PagePlace& place);
+  framework::Element show_button(const DrawnField& field, const viewer::PagePlace& place);
+  framework::Element show_list(const DrawnField& field, const viewer::PagePlace& place);
+  void fill_choices(const DrawnField& field, ui_component::menu::PopupMenu& menu);
 
   framework::Entity<viewer::PdfViewer> viewer_;
   framework::WindowHandle window_;
