@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <unordered_map>
 
 #include "pdf_engine/engine/text_page.h"
@@ -511,8 +512,21 @@ class Finder {
     if (!font || font->is_vertical() || !(shown.size > 0) || !std::isfinite(shown.size))
       return false;
     const auto [known, is_new] = draws_.try_emplace(font, false);
-    if (is_new) known->second = pdf::fonts::is_drawing_font(font->name());
+    if (is_new) known->second = pdf::fonts::is_drawing_font(font->name()) || draws_dots(*font);
     return !known->second;
+  }
+  /// A few signs that take no room, thousands of times: the dots of a pattern.
+  bool draws_dots(const ShownFont& font) const {
+    constexpr size_t many = 2000, few = 3;
+    std::set<uint32_t> signs;
+    size_t count = 0;
+    for (const Glyph& glyph : page_.glyphs) {
+      if (page_.shown[glyph.shown].state.font.get() != &font) continue;
+      signs.insert(glyph.code.value);
+      if (glyph.width > 0 || signs.size() > few) return false;
+      ++count;
+    }
+    return count > many;
   }
 
   void add_rules(Direction& direction) const {

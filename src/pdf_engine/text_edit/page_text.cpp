@@ -539,7 +539,7 @@ class Reader : public walk::Visitor {
       joined.push_back(std::move(line));
     }
     rules = std::move(joined);
-    constexpr size_t most = 2'000'000;  // comparisons
+    constexpr size_t most = 20'000'000;  // comparisons
     if (lines.size() * page_.drawings.size() > most) return;
     std::erase_if(page_.drawings, [&](const pdf::Rect& dot) {
       return std::ranges::any_of(lines, [&](const pdf::Rect& line) {
@@ -698,7 +698,7 @@ class Reader : public walk::Visitor {
 
   /// Boxes lie over their shadows.
   void forget_hidden_drawings() {
-    constexpr size_t most = 2'000'000;  // comparisons
+    constexpr size_t most = 20'000'000;  // comparisons
     if (page_.drawings.size() * page_.covers.size() > most) return;
     const auto is_hidden = [&](const pdf::Rect& box) {
       const auto above = static_cast<long>(covers_below_[&box - page_.drawings.data()]);
@@ -767,7 +767,8 @@ class Reader : public walk::Visitor {
  private:
   static constexpr size_t most_fills = 1000;
   static constexpr double thickest_rule = 2, shortest_rule = 2.5;
-  static constexpr size_t most_rules = 20000;  // maps have more, and no tables
+  static constexpr size_t most_rules = 20000;    // maps have more, and no tables
+  static constexpr size_t most_drawn = 200'000;  // of drawings
 
   static std::vector<Place> outline_of(const walk::Path& path) {
     constexpr int pieces = 8;
@@ -960,7 +961,7 @@ class Reader : public walk::Visitor {
     if (!std::isfinite(length)) return;
     const int count = static_cast<int>(std::clamp(length / piece, 1., most_pieces));
     Place last = points[0];
-    for (int i = 1; i <= count && page_.drawings.size() < most_rules; ++i) {
+    for (int i = 1; i <= count && page_.drawings.size() < most_drawn; ++i) {
       const Place at = on_curve(points, static_cast<double>(i) / count);
       const pdf::Rect box{std::min(last.x, at.x), std::min(last.y, at.y), std::max(last.x, at.x),
                           std::max(last.y, at.y)};
@@ -1214,7 +1215,7 @@ class Reader : public walk::Visitor {
   void add_line(const pdf::Rect& box, bool white = false) {
     add_rule(Obstacle::Kind::Rule, box, white);
     // Dotted lines may be drawn dot by dot.
-    if (std::max(box.width(), box.height()) < shortest_rule && page_.drawings.size() < most_rules)
+    if (std::max(box.width(), box.height()) < shortest_rule && page_.drawings.size() < most_drawn)
       add_piece(box);
   }
 

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "pdf_engine/text_edit/paragraphs.h"
+#include "pdf_engine/text_edit/small_boxes.h"
 
 namespace pdf_editor::text_edit {
 
@@ -283,6 +284,14 @@ class ParagraphFinder {
   bool is_at_mark(const Line& line) const;
   bool is_below_grid(const Line& line) const;
   bool is_beside_drawing(const Line& line) const;
+  /// Of a drawing. `area` and what is asked about stand in the frame of the line.
+  template <class IsWanted>
+  bool has_piece(const Line& line, const pdf::Rect& area, IsWanted is_wanted) const {
+    const Matrix turn = line.turn(), back{line.along.x, line.along.y, line.up.x, line.up.y, 0, 0};
+    return pieces_.any(content::bounds(back, area), [&](const pdf::Rect& piece) {
+      return is_wanted(content::bounds(turn, piece));
+    });
+  }
   bool is_in_even_row(const Line& line, size_t several) const;
   bool is_name_on_axis(const Line& line) const;
   bool is_before_mark(const Line& line) const;
@@ -308,6 +317,7 @@ class ParagraphFinder {
   std::vector<bool> values_at_mark_;  // numbers of axes
   std::vector<size_t> by_base_;
   std::vector<pdf::Rect> bullets_;  // what may be some
+  SmallBoxes pieces_;               // of drawings
 };
 
 }  // namespace pdf_editor::text_edit

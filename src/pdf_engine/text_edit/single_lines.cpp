@@ -667,12 +667,10 @@ bool ParagraphFinder::is_item(const Line& line) const {
 
 /// Curves or slanted lines stand close by: the text explains them.
 bool ParagraphFinder::is_beside_drawing(const Line& line) const {
-  constexpr double near = 3;
+  const double near = 3 * line.size;
   const pdf::Rect box = line.box();
-  return std::ranges::any_of(page_.drawings, [&](const pdf::Rect& piece) {
-    return piece.left < box.right + near * line.size && piece.right > box.left - near * line.size &&
-           piece.bottom < box.top + near * line.size && piece.top > box.bottom - near * line.size;
-  });
+  return pieces_.any({box.left - near, box.bottom - near, box.right + near, box.top + near},
+                     [](const pdf::Rect&) { return true; });
 }
 
 /// Charts without marks have their numbers right below the lines of their grid.
@@ -709,8 +707,9 @@ bool ParagraphFinder::is_at_mark(const Line& line) const {
       }))
     return true;
   // Or it is as short as a dot is wide, and stands on its axis.
-  return is_figure(line) && std::ranges::any_of(page_.drawings, [&](const pdf::Rect& piece) {
-           const pdf::Rect mark = content::bounds(turn, piece);
+  const double reach = (farthest + longest) * line.size;
+  const pdf::Rect around{line.left, line.base - reach, line.right, top + reach};
+  return is_figure(line) && has_piece(line, around, [&](const pdf::Rect& mark) {
            return is_mark(mark, nearly) &&
                   std::ranges::any_of(page_.obstacles, [&](const Obstacle& it) {
                     const pdf::Rect axis = content::bounds(turn, it.box);

@@ -18,27 +18,23 @@ double ParagraphFinder::cell_right(const Line& upper, const Line& lower) const {
 
 /// A circle to tick, which is no field.
 bool ParagraphFinder::has_circle_before(const Line& line) const {
-  constexpr size_t most = 2000;  // else it is a map
-  constexpr long fewest = 4;
+  constexpr int fewest = 4;
   constexpr double widest = 2.2;
-  if (page_.drawings.size() > most) return false;
-  const Matrix turn = line.turn();
+  const pdf::Rect beside{line.left - widest * line.size, line.base - 0.4 * line.size, line.left,
+                         line.base + 1.1 * line.size};
   double left = line.left;
-  const auto is_part = [&](const pdf::Rect& piece) {
-    const pdf::Rect box = content::bounds(turn, piece);
-    const bool is_beside = box.left > line.left - widest * line.size && box.right < line.left &&
-                           box.bottom > line.base - 0.4 * line.size &&
-                           box.top < line.base + 1.1 * line.size;
-    if (is_beside) left = std::min(left, box.left);
-    return is_beside;
-  };
-  if (std::ranges::count_if(page_.drawings, is_part) < fewest) return false;
-  // The side of a larger drawing, such as the sign beside a warning, is none.
-  return std::ranges::none_of(page_.drawings, [&](const pdf::Rect& piece) {
-    const pdf::Rect box = content::bounds(turn, piece);
-    return box.left < left && box.right > left - 0.3 * line.size &&
-           box.bottom < line.base + line.size && box.top > line.base;
+  int parts = 0;
+  has_piece(line, beside, [&](const pdf::Rect& box) {
+    if (box.left <= beside.left || box.right >= beside.right || box.bottom <= beside.bottom ||
+        box.top >= beside.top)
+      return false;
+    left = std::min(left, box.left), ++parts;
+    return false;
   });
+  if (parts < fewest) return false;
+  // The side of a larger drawing, such as the sign beside a warning, is none.
+  return !has_piece(line, {left - 0.3 * line.size, line.base, left, line.base + line.size},
+                    [&](const pdf::Rect& box) { return box.left < left; });
 }
 
 /// The lines of an explanation begin below its first word, which stands behind a bold term.

@@ -480,6 +480,16 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
   }
 }
 
+TEST_F(EditPage, WordsStayInTheirCircleHoweverManyLinesADrawingHas) {
+  std::string drawing;
+  for (int i = 0; i < 1000; ++i) drawing += fmt::format("{} 20 m 90 50 90 90 20 120 c S ", i % 99);
+  open(drawing +
+       "10 303 m 10 331 52.2 331 52.2 303 c 52.2 275 10 275 10 303 c S BT /F 10 Tf 28.32 300 Td "
+       "(1) Tj ET");
+  EXPECT_TRUE(texts->set({.new_text = "12"}));
+  EXPECT_FALSE(texts->set({.new_text = "the gardens"}));
+}
+
 TEST_F(EditPage, LettersStayWhereSomethingIsPaintedThroughThem) {
   open("q BT /F 10 Tf 7 Tr 20 300 Td (one) Tj ET 20 295 20 15 re f Q");
   EXPECT_TRUE(texts->set({.new_text = "on"}));

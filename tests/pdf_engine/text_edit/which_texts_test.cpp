@@ -1213,6 +1213,19 @@ TEST_F(EditPage, LinesDrawnWithTheLettersOfAFontAreNoText) {
   EXPECT_EQ(texts->texts()[0].text, "wrong: x + 1");
 }
 
+TEST_F(EditPage, TheDotsOfAPatternAreNoText) {
+  std::string dots;
+  for (int i = 0; i < 2500; ++i) dots += fmt::format("1 0 0 1 {} {} Tm (.) Tj ", i % 50, i / 50);
+  open_with("/F 5 0 R /D 6 0 R", "BT /D 5 Tf " + dots + "/F 10 Tf 1 0 0 1 20 300 Tm (clocks) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+             "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [0.1 0 0 0.1 0 0] "
+             "/FirstChar 46 /LastChar 46 /Widths [0] /Resources << >> /Encoding << /Differences "
+             "[46 /period] >> /CharProcs << /period 7 0 R >> >>",
+             stream("0 0 d0 0 0 1 1 re f")});
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].text, "clocks");
+}
+
 TEST_F(EditPage, AParagraphGoesRoundItsLargeInitial) {
   open(
       "BT /F 40 Tf 20 289 Td (D) Tj /F 10 Tf 1 0 0 1 52 301 Tm 1.59 Tw (espite all of it, they "
