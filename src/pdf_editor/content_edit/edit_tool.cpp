@@ -307,6 +307,9 @@ Task<void> EditTool::press_at(PagePoint at, May may) {
         case Lock::Leftwards:
           notice_ = tr("edit.leftwards");
           break;
+        case Lock::Unreadable:
+          notice_ = tr("edit.unreadable");
+          break;
         default:
           notice_ = tr("edit.turned");
       }

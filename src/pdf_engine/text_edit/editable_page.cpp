@@ -87,6 +87,20 @@ void EditablePage::add_text(size_t number) {
   else if (std::ranges::any_of(paragraph.lines,
                                [&](size_t line) { return model_.lines()[line].leftwards; }))
     text.lock = Text::Lock::Leftwards;
+  else if (is_unreadable(paragraph))
+    text.lock = Text::Lock::Unreadable;
+}
+
+/// The file says other letters than most of those that it shows.
+bool EditablePage::is_unreadable(const Paragraph& paragraph) {
+  long balance = 0;
+  for (const size_t line : paragraph.lines)
+    for (const size_t glyph : model_.lines()[line].glyphs)
+      balance +=
+          letters_.has_wrong_texts(*model_.page.shown[model_.page.glyphs[glyph].shown].state.font)
+              ? 1
+              : -1;
+  return balance > 0;
 }
 
 /// A bullet or a bold word in front says nothing about the rest.

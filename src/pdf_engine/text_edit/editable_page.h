@@ -36,7 +36,7 @@ struct TextWish {
 class EditablePage {
  public:
   struct Text {
-    enum class Lock : uint8_t { None, Turned, Hidden, Leftwards };
+    enum class Lock : uint8_t { None, Turned, Hidden, Leftwards, Unreadable };
     Lock lock = Lock::None;
     engine::Rect box;
     std::string text;  ///< with a line feed where its writer began a line
@@ -128,6 +128,7 @@ class EditablePage {
 
  private:
   void add_text(size_t paragraph);
+  bool is_unreadable(const Paragraph& paragraph);
   /// Its letters, with the copies that make them bold, and the operators that draw them.
   std::set<size_t> letters_of(size_t text) const;
   std::set<size_t> drawn_with(const std::set<size_t>& letters) const;

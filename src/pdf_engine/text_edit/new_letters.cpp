@@ -1151,50 +1151,60 @@ bool LetterCase::says_other_letters(const ShownFont& font) {
   return entry->second;
 }
 
-/// Nearly all of its letters have accents, or most are ornaments: their names or numbers were made
-/// up. And no font of signs has Latin letters. Or capitals stand inside of its words, as in "jAen":
-/// these are letters of another script.
-bool LetterCase::seems_misread(const ShownFont& font) {
-  constexpr size_t many = 40;
+bool LetterCase::has_wrong_texts(const ShownFont& font) {
+  return font.kind() == ShownFont::Kind::Type3 && font.dictionary().get("ToUnicode") != nullptr &&
+         says_other_letters(font);
+}
+
+/// Capitals stand inside of its words, as in "jAen": these are letters of another script.
+bool LetterCase::mixes_capitals(const ShownFont& font) const {
+  constexpr size_t many = 40, a_few = 5;
   size_t pairs = 0, odd = 0;
-  bool has_words = false;
   std::set<std::u32string> kinds;  // "mA" and "dB" are units, however often they stand there
   for (size_t i = 1; i < page_.glyphs.size(); ++i) {
     const Glyph &before = page_.glyphs[i - 1], &letter = page_.glyphs[i];
     const ShownText& shown = page_.shown[letter.shown];
     if (shown.state.font.get() != &font || before.text.size() != 1 || letter.text.size() != 1 ||
-        !u_isalpha(static_cast<UChar32>(before.text[0])) ||
-        !u_isalpha(static_cast<UChar32>(letter.text[0])) ||
+        !is_lower(before.text[0]) || !u_isalpha(static_cast<UChar32>(letter.text[0])) ||
         (letter.origin - before.origin).length() > before.width + word_gap * shown.size)
       continue;
-    has_words = true;
-    if (!is_lower(before.text[0])) continue;
     ++pairs;
     if (is_lower(letter.text[0])) continue;
     ++odd;
     kinds.insert(before.text + letter.text);
   }
-  constexpr size_t a_few = 5;
-  if (pairs >= many && odd * 3 > pairs && kinds.size() > a_few) return true;
-  constexpr size_t fewest = 8;
+  return pairs >= many && odd * 3 > pairs && kinds.size() > a_few;
+}
+
+/// Its Latin letters look like others, as those of a font of signs or of another script do. Or it
+/// has nearly none: most have accents or are ornaments, as their names or numbers were made up.
+bool LetterCase::seems_misread(const ShownFont& font) {
+  // Even Fraktur and ornate capitals are below. A few signs may look like their letters by chance.
+  constexpr double most_strange = 0.33, most_of_few = 0.27;
+  constexpr size_t few = 20;
+  std::map<char32_t, uint32_t> latin;
+  const auto is_latin = [](char32_t c) {
+    return c < first_foreign && u_isalpha(static_cast<UChar32>(c)) != 0;
+  };
   size_t accents = 0, ornaments = 0, all = 0;
+  for (const uint32_t code : codes_[&font])
+    if (const auto text = font.text(code); text.size() == 1 && text[0] > U'9') {
+      if (is_latin(text[0])) latin.emplace(text[0], code);
+      ++all;
+      accents += text[0] >= 0xc0 && text[0] <= 0xff;
+      ornaments += text[0] >= 0x25a0 && text[0] < 0x27c0;
+    }
+  constexpr size_t fewest = 8;
+  if (all >= fewest && (accents * 4 > all * 3 || ornaments * 2 > all)) return true;
+  if (const auto strange = strangeness(shapes_of(font, latin)))
+    return *strange > (latin.size() < few ? most_of_few : most_strange);
+  // Fonts that are not in the file cannot be looked at.
   const std::string family = family_key(font.name());
   const bool has_signs = std::ranges::any_of(
       std::array<std::string_view, 8>{"symbol", "opensymbol", "starsymbol", "musix", "texmusix",
                                       "wingdings", "webdings", "zapfdingbats"},
       [&](std::string_view name) { return family.starts_with(name); });
-  for (const uint32_t code : codes_[&font])
-    if (const auto text = font.text(code); text.size() == 1 && text[0] > U'9') {
-      if (has_signs && text[0] < first_foreign && u_isalpha(static_cast<UChar32>(text[0])))
-        return true;
-      ++all;
-      accents += text[0] >= 0xc0 && text[0] <= 0xff;
-      ornaments += text[0] >= 0x25a0 && text[0] < 0x27c0;
-    }
-  if (all < fewest) return false;
-  // Or each stands by itself and looks like no letter: the font of a table of signs.
-  return accents * 4 > all * 3 || ornaments * 2 > all ||
-         (!has_words && font.is_embedded() && stand_ins(font).back().is_unlike);
+  return (has_signs && !latin.empty()) || mixes_capitals(font);
 }
 
 /// Letters of other typewriters are as wide as those beside them.
@@ -1413,8 +1423,11 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
     return letters;
   }
   const bool is_misread = !(wanted.is_old && !wanted.changes_font()) && says_other_letters(own);
-  if (is_misread && std::ranges::any_of(text, [](char32_t c) { return c >= first_foreign; }))
-    return std::nullopt;
+  const auto is_misread_letter = [&](uint32_t code) {
+    const auto said = own.text(code);
+    return said.size() == 1 && said[0] >= first_foreign && text.contains(said[0]);
+  };
+  if (is_misread && std::ranges::any_of(codes_[&own], is_misread_letter)) return std::nullopt;
   // All of a word, or none: some fonts only call a few capitals small letters.
   const auto lacks_small_capital = [&](char32_t c) {
     return is_lower(c) && !small_capital(own, c, shown);
@@ -1461,7 +1474,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   // Nor do they when not even an installed one of this name looks like them.
   if (near < others.size() && name_of(own).empty()) others.resize(near);
   const auto small_capitals =
-      others_size || !keeps_font ? others_size : size_of_small_capitals(own);
+      others_size || !keeps_font || is_misread ? others_size : size_of_small_capitals(own);
   const bool has_latin = std::ranges::any_of(text, [](char32_t c) {
     return c < first_foreign && u_isalnum(static_cast<UChar32>(c)) != 0;
   });

@@ -87,6 +87,8 @@ class LetterCase {
   double difference_of_builtin(const ShownFont& font) { return stand_ins(font).back().difference; }
   /// Its letters are signs, or those of another script.
   bool says_other_letters(const ShownFont& font);
+  /// And a program made these up: they don't even stand for letters of that script.
+  bool has_wrong_texts(const ShownFont& font);
   /// Of a font that the page does not have yet; empty when it has, or when that is not known.
   pdf::fonts::LetterShape shape(size_t font, char32_t character);
   /// How far letters of the page reach beyond their widths and their line, for a size of 1: left,
@@ -124,6 +126,7 @@ class LetterCase {
   /// What an installed font may be called that looks the same.
   const std::string& name_of(const ShownFont& font);
   /// In a built-in font, or whatever else has it.
+  bool mixes_capitals(const ShownFont& font) const;
   bool seems_misread(const ShownFont& font);
   double scale_of_typewriter(const pdf::fonts::ShownFont& font);
   struct Square {

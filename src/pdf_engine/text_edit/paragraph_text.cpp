@@ -2206,6 +2206,12 @@ void RowBuilder::keep_form(NewLetter& letter, size_t glyph, const Style& style) 
   letter.bytes = std::move(same.bytes), letter.width = same.width, letter.advance = same.advance;
 }
 
+/// Of a font whose letters are not what they are called: what stays of a word is still the same.
+bool RowBuilder::is_same_sign(size_t glyph, char32_t character) {
+  return glyph != nothing && page_.glyphs[glyph].text == std::u32string_view(&character, 1) &&
+         letters_.says_other_letters(*page_.shown[page_.glyphs[glyph].shown].state.font);
+}
+
 /// The letter after so much of what a change takes away.
 size_t RowBuilder::letter_at(const Change& change, double part) const {
   const size_t length = change.end - change.start;
@@ -2287,7 +2293,18 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
   const auto composed = pdf::fonts::ComposedText::of(text, text_.text);
   const size_t start = std::exchange(position_, position_ + text.size());
   if (composed.letters.empty()) return true;
-  auto fresh = write(composed.letters, anchor, style);
+  const auto stays = [&](size_t i) {
+    return same_as == nothing && !replaced.empty() &&
+           is_same_sign(replaced[composed.starts[i]], composed.letters[i]);
+  };
+  std::u32string others;
+  for (size_t i = 0; i < composed.letters.size(); ++i)
+    if (!stays(i)) others += composed.letters[i];
+  auto fresh = others.empty() ? std::vector<NewLetter>() : write(others, anchor, style);
+  for (size_t i = 0; fresh && i < composed.letters.size(); ++i)
+    if (stays(i))
+      fresh->insert(fresh->begin() + static_cast<long>(i),
+                    letters_.same(replaced[composed.starts[i]], style));
   if (!fresh) return same_as != nothing && !style.changes_font() && add_same(same_as, start, style);
   for (size_t i = 0; same_as != nothing && !style.changes_font() && i < fresh->size(); ++i)
     if (const size_t glyph = text_.sources[same_as + composed.starts[i]].glyph;

@@ -138,6 +138,7 @@ class RowBuilder {
   bool add_same(size_t same_as, size_t position, const Style& style);
   size_t letter_at(const Change& change, double part) const;
   std::vector<size_t> letters_replaced_by(const Change& change) const;
+  bool is_same_sign(size_t glyph, char32_t character);
   void keep_form(NewLetter& letter, size_t glyph, const Style& style);
   std::optional<std::vector<NewLetter>> write_in_formula(const std::u32string& text,
                                                          const Anchor& anchor, const Style& style);

@@ -152,6 +152,18 @@ TEST(StandIn, HasCapitalsOfTheirHeight) {
   EXPECT_NEAR(found.back().high_scale, 1.1, 0.01);
 }
 
+TEST(DrawnLetters, AreStrangeUnderOtherNames) {
+  const auto font =
+      Outlines::open(liberation_font_data({.bold = true, .family = LiberationFamily::Serif}));
+  ASSERT_TRUE(font);
+  for (const uint32_t other : {0, 4, 13}) {
+    DrawnLetters letters;
+    for (char32_t i = 0; i < 26; ++i) letters[U'a' + i] = font->letter(U'a' + (i + other) % 26);
+    EXPECT_EQ(strangeness(letters).value_or(-1) > 0.33, other > 0) << other;
+  }
+  EXPECT_FALSE(strangeness({{U'a', font->letter(U'b')}})) << "one letter tells nothing";
+}
+
 TEST(DrawnLetters, AreThoseThatTheEncodingNames) {
   const std::string_view program = liberation_font_data({});
   const auto file = open_pdf(

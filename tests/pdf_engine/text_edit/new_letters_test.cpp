@@ -638,6 +638,35 @@ TEST_F(EditPage, LettersOfAnotherLookMustBeWished) {
               head->rows.at(0).drawn.at(0).font != texts->model().page.shown[0].state.font);
 }
 
+TEST_F(EditPage, LettersOfAnotherScriptStayInAChangedWord) {
+  // Each of them is called as the one thirteen places on.
+  open_with("/F 5 0 R", "BT /F 10 Tf 20 300 Td <004400450046004700480049> Tj ET",
+            renamed_letters("1 beginbfrange <0044> <0050> <006e> endbfrange"));
+  ASSERT_EQ(texts->texts().at(0).text, "nopqrs");
+  EXPECT_EQ(apply(ChangeText{key(), "nopqrs", {.new_text = "nopqs"}}), "");
+  std::string codes;
+  for (const Glyph& glyph : texts->model().page.glyphs)
+    codes += fmt::format("{:x} ", glyph.code.value);
+  EXPECT_EQ(codes, "44 45 46 47 49 ");
+}
+
+TEST_F(EditPage, TextsThatSayOtherLettersThanTheyShowAreLocked) {
+  for (const bool has_texts : {false, true}) {
+    open_with("/F 5 0 R", "BT /F 10 Tf 20 300 Td (filter) Tj ET",
+              {// All its letters are blocks.
+               "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 "
+               "0.001 0 0] /FirstChar 101 /LastChar 116 /Widths [600 600 600 600 600 600 600 600 "
+               "600 600 600 600 600 600 600 600] /Resources << >> /Encoding << /Differences [101 "
+               "/e /f /g /h /i /j /k /l /m /n /o /p /q /r /s /t] >> /CharProcs << /e 6 0 R /f 6 0 "
+               "R /i 6 0 R /l 6 0 R /r 6 0 R /t 6 0 R >> " +
+                   std::string(has_texts ? "/ToUnicode 7 0 R >>" : ">>"),
+               stream("600 0 d0 0 0 600 700 re f"),
+               stream("1 beginbfrange <65> <74> <0065> endbfrange")});
+    using enum EditablePage::Text::Lock;
+    EXPECT_EQ(texts->texts().at(0).lock, has_texts ? Unreadable : None);
+  }
+}
+
 TEST_F(EditPage, TitlesStaySpreadWhereTheirLettersAreOfTwoFonts) {
   const std::string blocks =
       "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] "
