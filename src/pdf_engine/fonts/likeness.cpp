@@ -8,80 +8,13 @@
 #include <vector>
 
 #include "foundation/split.h"
+#include "pdf_engine/fonts/ink.h"
 #include "pdf_engine/fonts/liberation.h"
 #include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/fonts/system_font.h"
 
 namespace pdf_editor::pdf::fonts {
 namespace {
-
-using Point = LetterShape::Point;
-
-struct Edge {
-  Point from, to;
-};
-
-/// Curves as a few straight lines; each part of the letter closed.
-std::vector<Edge> edges_of(const LetterShape& shape, float scale) {
-  using Kind = LetterShape::Step::Kind;
-  std::vector<Edge> edges;
-  Point start, at;
-  const auto go = [&](Point to) {
-    edges.push_back({at, to});
-    at = to;
-  };
-  for (const LetterShape::Step& step : shape.steps) {
-    std::array<Point, 3> points = step.points;
-    for (Point& point : points) point = {point.x * scale, point.y * scale};
-    switch (step.kind) {
-      case Kind::Move:
-        go(start);
-        start = at = points[0];
-        break;
-      case Kind::Line:
-        go(points[0]);
-        break;
-      case Kind::Curve: {
-        constexpr int parts = 6;
-        const Point first = at;
-        for (int i = 1; i <= parts; ++i) {
-          const float t = static_cast<float>(i) / parts, u = 1 - t;
-          const auto mix = [&](float a, float b, float c, float d) {
-            return u * u * u * a + 3 * u * u * t * b + 3 * u * t * t * c + t * t * t * d;
-          };
-          go({mix(first.x, points[0].x, points[1].x, points[2].x),
-              mix(first.y, points[0].y, points[1].y, points[2].y)});
-        }
-        break;
-      }
-      case Kind::Close:
-        go(start);
-    }
-  }
-  go(start);
-  return edges;
-}
-
-/// Where a line through a letter meets ink.
-using Ink = std::vector<std::pair<float, float>>;
-
-Ink ink_at(const std::vector<Edge>& edges, float y) {
-  std::vector<std::pair<float, int>> crossings;
-  for (const auto& [from, to] : edges)
-    if ((from.y <= y) != (to.y <= y))
-      crossings.emplace_back(from.x + (to.x - from.x) * (y - from.y) / (to.y - from.y),
-                             from.y <= y ? 1 : -1);
-  std::ranges::sort(crossings);
-  Ink ink;
-  int turns = 0;
-  float start = 0;
-  for (const auto& [x, turn] : crossings) {
-    if (turns == 0) start = x;
-    turns += turn;
-    if (turns == 0) ink.emplace_back(start, x);
-  }
-  return ink;
-}
 
 float length_of(const Ink& ink) {
   float length = 0;
@@ -319,136 +252,7 @@ std::map<char32_t, Cut> cut_letters(const DrawnLetters& all) {
   return letters;
 }
 
-/// A letter stretched to a square, upright: how much ink each part of it has.
-struct Sketch {
-  static constexpr size_t side = 10;
-  std::array<float, side * side> ink{};
-  float slimness = 0;  ///< logarithm of its height, as a part of its width
-};
-
-constexpr size_t sketch_lines = 50;
-
-struct Inks {
-  std::array<Ink, sketch_lines> lines;
-  double bottom = 0, step = 0;  ///< between lines
-  double height_of(size_t line) const { return bottom + (static_cast<double>(line) + 0.5) * step; }
-};
-
-struct Frame {
-  double left, bottom, width, height;
-  double slant = 0;  ///< how far it goes to the right for each step up
-};
-
-Sketch sketch_of(const Inks& ink, const Frame& frame) {
-  Sketch sketch{.slimness = static_cast<float>(std::log(frame.height / frame.width))};
-  constexpr auto side = static_cast<double>(Sketch::side);
-  for (size_t line = 0; line < sketch_lines; ++line) {
-    const double above = ink.height_of(line) - frame.bottom;
-    const double row = above / frame.height * side;
-    if (!(row >= 0) || row >= side) continue;
-    const auto part_at = [&](double x) {
-      return (x - frame.left - frame.slant * above) / frame.width * side;
-    };
-    for (const auto& [from, to] : ink.lines[line])
-      for (size_t column = 0; column < Sketch::side; ++column) {
-        const auto left = static_cast<double>(column);
-        const double length = std::min(left + 1, part_at(to)) - std::max(left, part_at(from));
-        sketch.ink[static_cast<size_t>(row) * Sketch::side + column] +=
-            static_cast<float>(std::max(0., length) * ink.step / frame.height * side);
-      }
-  }
-  return sketch;
-}
-
-/// As it fills its box, and as most of its ink lies: swashes reach far out.
-using Sketches = std::array<Sketch, 2>;
-
-std::optional<Sketches> sketches_of(const LetterShape& shape) {
-  const auto edges = edges_of(shape, 1);
-  float bottom = INFINITY, top = -INFINITY;
-  for (const Edge& edge : edges)
-    bottom = std::min(bottom, edge.to.y), top = std::max(top, edge.to.y);
-  Inks ink{.lines = {}, .bottom = bottom, .step = (top - bottom) / double{sketch_lines}};
-  double all = 0, x = 0, y = 0, xx = 0, xy = 0, yy = 0, left = INFINITY, right = -INFINITY;
-  for (size_t line = 0; line < sketch_lines; ++line) {
-    const double height = ink.height_of(line);
-    ink.lines[line] = ink_at(edges, static_cast<float>(height));
-    for (const auto& [from, to] : ink.lines[line]) {
-      const double length = to - from, middle = (from + to) / 2;
-      left = std::min<double>(left, from), right = std::max<double>(right, to);
-      all += length, x += length * middle, y += length * height;
-      xx += length * (middle * middle + length * length / 12);
-      xy += length * middle * height, yy += length * height * height;
-    }
-  }
-  if (!(all > 0)) return std::nullopt;
-  x /= all, y /= all, yy = yy / all - y * y, xy = xy / all - x * y;
-  const double slant = yy > 0 ? xy / yy : 0;
-  xx = xx / all - x * x - slant * xy;
-  if (!(xx > 0) || !(yy > 0)) return std::nullopt;
-  constexpr double reach = 2.2;
-  const double width = reach * std::sqrt(xx), height = reach * std::sqrt(yy);
-  return Sketches{
-      sketch_of(ink, {left, bottom, right - left, top - bottom}),
-      sketch_of(ink, {x - width - slant * height, y - height, 2 * width, 2 * height, slant})};
-}
-
-float difference_of(const Sketches& one, const Sketches& other) {
-  constexpr float of_slimness = 0.25f;
-  float difference = 0;
-  for (size_t kind = 0; kind < one.size(); ++kind) {
-    float ink = 0;
-    for (size_t i = 0; i < one[kind].ink.size(); ++i)
-      ink += std::abs(one[kind].ink[i] - other[kind].ink[i]);
-    difference += ink / static_cast<float>(one[kind].ink.size()) +
-                  of_slimness * std::abs(one[kind].slimness - other[kind].slimness);
-  }
-  return difference;
-}
-
-constexpr size_t alphabet = 26;
-
-/// Of built-in fonts: small ones and capitals.
-const std::array<std::vector<Sketches>, alphabet>& usual_sketches() {
-  static const auto sketches = [] {
-    std::array<std::vector<Sketches>, alphabet> usual;
-    for (const FontLook& look :
-         {FontLook{.generic = GenericClass::Serif},
-          FontLook{.italic = true, .generic = GenericClass::Serif},
-          FontLook{.generic = GenericClass::Sans}, FontLook{.generic = GenericClass::Monospace}})
-      if (const auto font = Outlines::open(liberation_font_data(LiberationFont::for_look(look))))
-        for (size_t i = 0; i < alphabet; ++i)
-          for (const char32_t first : {U'a', U'A'})
-            if (auto sketch = sketches_of(font->letter(first + static_cast<char32_t>(i))))
-              usual[i].push_back(*sketch);
-    return usual;
-  }();
-  return sketches;
-}
-
 }  // namespace
-
-std::optional<double> strangeness(const DrawnLetters& letters) {
-  constexpr size_t fewest = 5;
-  size_t all = 0, nearer = 0;
-  for (const auto& [character, shape] : letters) {
-    const char32_t small = character >= U'A' && character <= U'Z' ? character + 32 : character;
-    const auto sketch = small >= U'a' && small <= U'z' ? sketches_of(shape) : std::nullopt;
-    if (!sketch) continue;
-    std::array<float, alphabet> differences{};
-    for (size_t i = 0; i < alphabet; ++i) {
-      differences[i] = INFINITY;
-      for (const Sketches& usual : usual_sketches()[i])
-        differences[i] = std::min(differences[i], difference_of(*sketch, usual));
-    }
-    const float own = differences[small - U'a'];
-    ++all;
-    nearer +=
-        static_cast<size_t>(std::ranges::count_if(differences, [&](float it) { return it < own; }));
-  }
-  if (all < fewest) return std::nullopt;
-  return static_cast<double>(nearer) / static_cast<double>(all * (alphabet - 1));
-}
 
 std::optional<StandIn> likeness(const DrawnLetters& letters, std::string_view name,
                                 const FontLook& look) {

@@ -42,9 +42,4 @@ std::optional<StandIn> likeness(const DrawnLetters& letters, std::string_view na
 /// there are no letters to tell.
 double seen_difference(const DrawnLetters& letters, const StandIn& other);
 
-/// Whether Latin letters look like what they are called: 0 as in usual fonts, more for Fraktur and
-/// handwriting, 0.5 for signs and other scripts, where only chance makes one look like its letter.
-/// Nothing when there are too few to tell.
-std::optional<double> strangeness(const DrawnLetters& letters);
-
 }  // namespace pdf_editor::pdf::fonts

@@ -12,6 +12,7 @@
 #include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/fonts/liberation.h"
 #include "pdf_engine/fonts/outlines.h"
+#include "pdf_engine/fonts/strangeness.h"
 #include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/text_edit/letter_program.h"
 #include "pdf_engine/text_edit/lines.h"
@@ -1179,9 +1180,8 @@ bool LetterCase::mixes_capitals(const ShownFont& font) const {
 /// Its Latin letters look like others, as those of a font of signs or of another script do. Or it
 /// has nearly none: most have accents or are ornaments, as their names or numbers were made up.
 bool LetterCase::seems_misread(const ShownFont& font) {
-  // Even Fraktur and ornate capitals are below. A few signs may look like their letters by chance.
-  constexpr double most_strange = 0.33, most_of_few = 0.27;
-  constexpr size_t few = 20;
+  // Fraktur, handwriting and ornate capitals are below.
+  constexpr double most_strange = 0.3;
   std::map<char32_t, uint32_t> latin;
   const auto is_latin = [](char32_t c) {
     return c < first_foreign && u_isalpha(static_cast<UChar32>(c)) != 0;
@@ -1196,8 +1196,7 @@ bool LetterCase::seems_misread(const ShownFont& font) {
     }
   constexpr size_t fewest = 8;
   if (all >= fewest && (accents * 4 > all * 3 || ornaments * 2 > all)) return true;
-  if (const auto strange = strangeness(shapes_of(font, latin)))
-    return *strange > (latin.size() < few ? most_of_few : most_strange);
+  if (const auto strange = strangeness(shapes_of(font, latin))) return *strange > most_strange;
   // Fonts that are not in the file cannot be looked at.
   const std::string family = family_key(font.name());
   const bool has_signs = std::ranges::any_of(

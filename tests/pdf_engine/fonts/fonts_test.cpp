@@ -9,6 +9,7 @@
 #include "pdf_engine/fonts/likeness.h"
 #include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/fonts/shown_font.h"
+#include "pdf_engine/fonts/strangeness.h"
 #include "pdf_engine/fonts/subset.h"
 #include "pdf_engine/fonts/trim_type1.h"
 #include "pdf_engine/fonts/type1.h"
@@ -159,9 +160,20 @@ TEST(DrawnLetters, AreStrangeUnderOtherNames) {
   for (const uint32_t other : {0, 4, 13}) {
     DrawnLetters letters;
     for (char32_t i = 0; i < 26; ++i) letters[U'a' + i] = font->letter(U'a' + (i + other) % 26);
-    EXPECT_EQ(strangeness(letters).value_or(-1) > 0.33, other > 0) << other;
+    EXPECT_EQ(strangeness(letters).value_or(-1) > 0.3, other > 0) << other;
   }
   EXPECT_FALSE(strangeness({{U'a', font->letter(U'b')}})) << "one letter tells nothing";
+  // Greek letters look much like the Latin ones that some fonts call them by.
+  DrawnLetters greek;
+  for (const auto& [name, letter] : {std::pair(U'a', U'α'),
+                                     {U'b', U'β'},
+                                     {U'e', U'ε'},
+                                     {U'i', U'ι'},
+                                     {U'k', U'κ'},
+                                     {U'n', U'ν'},
+                                     {U'p', U'π'}})
+    greek[name] = font->letter(letter);
+  EXPECT_GT(strangeness(greek).value_or(-1), 0.3);
 }
 
 TEST(DrawnLetters, AreThoseThatTheEncodingNames) {
