@@ -27,6 +27,15 @@ bool is_math(const PageText& page, size_t glyph) {
   return text.size() == 1 && u_charType(static_cast<UChar32>(text[0])) == U_MATH_SYMBOL;
 }
 
+/// A sum, an integral and the like, in fonts where they do not hang down.
+bool has_limits(const PageText& page, size_t glyph) {
+  const std::u32string& text = page.glyphs[glyph].text;
+  if (text.size() != 1) return false;
+  const char32_t c = text[0];
+  return (c >= U'∏' && c <= U'∑') || (c >= U'∫' && c <= U'∳') || (c >= U'⋀' && c <= U'⋃') ||
+         (c >= U'⨀' && c <= U'⨜');
+}
+
 bool is_closing(const PageText& page, size_t bracket) {
   const std::u32string& text = page.glyphs[bracket].text;
   return text.size() == 1 && u_charType(static_cast<UChar32>(text[0])) == U_END_PUNCTUATION;
@@ -48,13 +57,13 @@ bool run_alike(const Line& a, const Line& b) {
 Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph,
              std::span<const Attached> attached)
     : page_(page), lines_(lines), paragraph_(paragraph), size_(lines[paragraph.lines[0]].size) {
-  constexpr double reach = 3;
+  constexpr double reach = 3, reach_up = 4;  // a sum hangs from far above its lower limit
   const Line &first = lines[paragraph.lines.front()], &last = lines[paragraph.lines.back()];
   double left = INFINITY, right = -INFINITY;
   for (const size_t i : paragraph.lines)
     left = std::min(left, lines[i].left), right = std::max(right, lines[i].right);
   const pdf::Rect around{left - reach * size_, last.base - reach * size_, right + reach * size_,
-                         first.base + reach * size_};
+                         first.base + reach_up * size_};
   // Pages print the bar at their top over what runs along below it.
   const size_t own = page.glyphs[first.glyphs[0]].shown;
   const auto lies_below = [&](const Line& line, size_t glyph) {
@@ -74,7 +83,9 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
     for (const size_t glyph : line.glyphs) {
       if (lies_below(line, glyph)) continue;
       parts_.push_back({ink_of(page, first, glyph), first.y(page.glyphs[glyph].origin),
-                        hangs_down(page, glyph), paragraph.is_formula && is_math(page, glyph)});
+                        page.shown[page.glyphs[glyph].shown].size, hangs_down(page, glyph),
+                        paragraph.is_formula && is_math(page, glyph),
+                        hangs_down(page, glyph) || has_limits(page, glyph)});
     }
   }
   for (size_t i = 0; i < page.rules.size(); ++i) {
@@ -104,6 +115,53 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
   };
   stands_in_middle_ |=
       std::ranges::any_of(attached, is_half) || std::ranges::any_of(others_, is_limit);
+  find_host();
+}
+
+/// Limits, indices and exponents are smaller than what they belong to.
+void Bonds::find_host() {
+  constexpr double larger = 1.15, close = 0.35, beside_slant = 0.7, raised = 0.15, farthest = 0.8;
+  constexpr double above = 0.9, below = 2.8, beside_sign = 1.7;
+  const Line& own = lines_[paragraph_.lines[0]];
+  const auto add = [&](const Part& host, double lower, double higher) {
+    lowest_ = std::min(lowest_, host.base - lower * host.size);
+    highest_ = std::max(highest_, host.base + higher * host.size);
+  };
+  for (const Part& part : parts_) {
+    const double lift = (own.base - part.base) / part.size;
+    const double gap = std::max(own.left - part.ink.right, part.ink.left - own.right);
+    if (part.size < larger * size_ || gap > (part.has_limits ? beside_slant : close) * size_)
+      continue;
+    if (!part.has_limits) {
+      if (own.left > part.ink.right - close * size_ && std::abs(lift) > raised &&
+          std::abs(lift) < farthest)
+        add(part, raised, raised);
+    } else if (lift < (part.hangs ? above : beside_sign) &&
+               lift > (part.hangs ? -below : -beside_sign)) {
+      // With the halves of fractions.
+      if (part.hangs)
+        add(part, 1.9, 0.2);
+      else
+        add(part, farthest, farthest);
+      stands_in_middle_ |= is_in_middle(part.ink);
+    }
+  }
+}
+
+/// Above or below what stands beside its host there is no room for it.
+bool Bonds::passes_neighbours(const Row& row) const {
+  constexpr double larger = 1.15, raised = 0.15, slack = 0.1;
+  const Line& own = lines_[paragraph_.lines[0]];
+  const double left = row.words.front().left,
+               right = row.words.back().left + row.words.back().width;
+  return std::ranges::any_of(parts_, [&](const Part& part) {
+    const auto shared = [&](double from, double to) {
+      return std::max(0.0, std::min(to, part.ink.right) - std::max(from, part.ink.left));
+    };
+    return part.base > lowest_ && part.base < highest_ && !part.has_limits &&
+           part.size > larger * size_ && std::abs(row.base - part.base) > raised * part.size &&
+           shared(left, right) > shared(own.left, own.right) + slack * size_;
+  });
 }
 
 /// Of something as wide as this.
@@ -159,14 +217,32 @@ void Bonds::add_fraction(const pdf::Rect& bar) {
   const Line& own = lines_[paragraph_.lines[0]];
   if (own.left > bar.left - exact * size_ && own.left < bar.right) {
     bars_.push_back(bar);
-    stands_in_middle_ |= paragraph_.lines.size() == 1 && is_in_middle(bar) &&
-                         (own.base > bar.top ? below && own.base < bar.top + highest * size_
-                                             : above && own.base > bar.bottom - deepest * size_);
+    stands_in_middle_ |=
+        paragraph_.lines.size() == 1 && is_in_middle(bar) &&
+        (own.base > bar.top ? (below || has_half(bar)) && own.base < bar.top + highest * size_
+                            : (above || has_half(bar)) && own.base > bar.bottom - deepest * size_);
   }
   // An arrow goes on beside its names.
   constexpr double longer = 1.5;
   if (above && below && bar.width() - (right - left) > longer * size_) return;
-  if (above && below) parts_.push_back({bar, bar.bottom, true, false}), bars_.push_back(bar);
+  if (above && below) parts_.push_back({bar, bar.bottom, size_, true, false}), bars_.push_back(bar);
+}
+
+/// Whether the other half of a fraction stands beside its line, read as a part of the text around.
+bool Bonds::has_half(const pdf::Rect& bar) const {
+  constexpr double exact = 0.15, highest = 1.1, deepest = 1.4;  // with exponents and indices
+  if (!paragraph_.is_formula) return false;
+  const bool is_below = lines_[paragraph_.lines[0]].base > bar.top;
+  double left = INFINITY, right = -INFINITY;
+  for (const Part& part : parts_) {
+    const double up = is_below ? bar.bottom - part.base : part.base - bar.top;
+    if (up < 0 || up > (is_below ? deepest : highest) * size_ || part.ink.right < bar.left ||
+        part.ink.left > bar.right)
+      continue;
+    left = std::min(left, part.ink.left), right = std::max(right, part.ink.right);
+  }
+  return left > bar.left - exact * size_ && right < bar.right + exact * size_ &&
+         std::abs(left + right - bar.left - bar.right) < 2 * exact * size_;
 }
 
 /// The line over a text behind a large root, which is another text.
@@ -313,7 +389,7 @@ bool Bonds::are_torn(std::span<const Row> rows) const {
   constexpr double most = 0.25, lower = 0.1;
   return std::ranges::any_of(rows, [&](const Row& row) {
     if (!row.changed || row.words.empty()) return false;
-    if (lies_on_blank(row)) return true;
+    if (lies_on_blank(row) || passes_neighbours(row)) return true;
     if (row.index == nothing) return false;
     if (root_ && row.words.back().left + row.words.back().width > root_->right + most * size_)
       return true;
@@ -358,13 +434,13 @@ bool Bonds::is_fraction(const Attached& rule) const {
   const bool is_below = rule.kind == Attached::Kind::Underline && rule.top < underline * size_;
   if (!is_below && rule.kind != Attached::Kind::Strikethrough) return false;
   const pdf::Rect bar = place_of(rule);
-  return std::ranges::any_of(others_, [&](size_t i) {
-    const Line& line = lines_[i];
-    return line.left > bar.left - exact * size_ && line.right < bar.right + exact * size_ &&
-           std::abs(line.left + line.right - bar.left - bar.right) < 2 * exact * size_ &&
-           (line.base > bar.top ? line.base < bar.top + highest * size_
-                                : line.base > bar.bottom - deepest * size_);
-  });
+  return has_half(bar) || std::ranges::any_of(others_, [&](size_t i) {
+           const Line& line = lines_[i];
+           return line.left > bar.left - exact * size_ && line.right < bar.right + exact * size_ &&
+                  std::abs(line.left + line.right - bar.left - bar.right) < 2 * exact * size_ &&
+                  (line.base > bar.top ? line.base < bar.top + highest * size_
+                                       : line.base > bar.bottom - deepest * size_);
+         });
 }
 
 bool Bonds::keeps_length(const Attached& rule, std::span<const pdf::Rect> places) const {

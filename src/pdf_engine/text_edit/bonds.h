@@ -17,7 +17,7 @@ class Bonds {
   Bonds(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph,
         std::span<const Attached> attached);
 
-  /// Whether it is half of a fraction, or stands above its limit.
+  /// Whether it is half of a fraction, stands above its limit, or is that of a sum.
   bool stands_in_middle() const { return stands_in_middle_; }
   /// Whether another part stands right in front of the text, or right behind it.
   bool begins_there() const;
@@ -36,9 +36,10 @@ class Bonds {
  private:
   struct Part {
     pdf::Rect ink;
-    double base;
-    bool hangs;    ///< a large sign, or the line of a fraction
-    bool is_sign;  ///< that goes on with a formula
+    double base, size;
+    bool hangs;               ///< a large sign, or the line of a fraction
+    bool is_sign;             ///< that goes on with a formula
+    bool has_limits = false;  ///< a sum, an integral and the like
   };
   /// In that of the text's first line.
   pdf::Rect in_frame(const pdf::Rect& box) const;
@@ -49,7 +50,10 @@ class Bonds {
   void add_root(const pdf::Rect& bar);
   void add_blank(const pdf::Rect& rule);
   bool lies_on_blank(const Row& row) const;
+  void find_host();
+  bool passes_neighbours(const Row& row) const;
   void add_fraction(const pdf::Rect& bar);
+  bool has_half(const pdf::Rect& bar) const;
   std::optional<double> part_beside(const pdf::Rect& ink, double base, bool behind) const;
   std::optional<double> part_beside(size_t line, bool behind) const;
   bool breaks_bracket(size_t letter, double place) const;
@@ -60,6 +64,9 @@ class Bonds {
   const Paragraph& paragraph_;
   double size_;
   bool stands_in_middle_ = false;
+  /// The text is the small limit, index or exponent of something larger: how far down and up the
+  /// lines of what stands beside that are.
+  double lowest_ = INFINITY, highest_ = -INFINITY;
   std::vector<Part> parts_;  // of other texts, close to this one
   std::vector<pdf::Rect> blanks_;
   std::vector<pdf::Rect> bars_;    // of fractions

@@ -1603,12 +1603,20 @@ bool Room::was_touched(const pdf::Rect& core, double slack) const {
   });
 }
 
-/// By the upper half of its capitals, too.
+/// By the upper half of its capitals, too. The star of a note is not as high.
 bool Room::was_crossed(const pdf::Rect& box) const {
+  const double high = has_letters() ? capitals : on_base;
   return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
     const Line& line = lines_[i];
-    return meet(
-        box, {line.left, line.base - on_base * size_, line.right, line.base + capitals * size_}, 0);
+    return meet(box, {line.left, line.base - on_base * size_, line.right, line.base + high * size_},
+                0);
+  });
+}
+
+bool Room::has_letters() const {
+  return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+    return std::ranges::any_of(lines_[i].text,
+                               [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) != 0; });
   });
 }
 
@@ -1652,7 +1660,10 @@ bool Room::is_taken(double left, double right, double base) const {
           !was_touched(other, hangs_down(page_, glyph) ? 0 : 0.5 * slack))
         return true;
   }
-  core.bottom -= on_base * size_, core.top = base + capitals * size_;
+  // Nothing tells how close letters may come to a line in place of a star.
+  constexpr double above_capitals = 0.1;
+  core.bottom -= on_base * size_;
+  core.top = base + (capitals + (has_letters() ? 0 : above_capitals)) * size_;
   return std::ranges::any_of(drawn_, [&](const Drawn& it) {
     if (!meet(core, it.box, 0)) return false;
     if (it.is_area) {

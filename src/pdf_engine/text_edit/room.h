@@ -158,6 +158,7 @@ class Room {
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core, double slack = 0) const;
   bool was_crossed(const pdf::Rect& box) const;
+  bool has_letters() const;
   bool is_underscore(const pdf::Rect& rule) const;
   bool runs_under(const pdf::Rect& rule) const;
 

@@ -17,6 +17,11 @@ bool are_several_figures(std::u32string_view text) {
   return text.contains(U' ') && text.contains(U'.') && text.find_first_not_of(figures) == text.npos;
 }
 
+/// "Total:431.01"
+bool is_named_value(std::u32string_view text) {
+  return is_letter(text.front()) && text.find(U':') < text.find(U' ');
+}
+
 constexpr double shortest_full = 20;
 constexpr int one_neighbour = 6, several_begin = 4;
 
@@ -114,7 +119,7 @@ ParagraphFinder::SingleLine::SingleLine(const ParagraphFinder& finder, const Par
       is_code_(finder.entries_[number_].is_code),
       // Formulas consist of signs, too, but are longer. So does "a[i] = b[j]".
       is_number_(is_value(line_) && width() < 15 * line_.size &&
-                 !(is_code_ && is_letter(line_.text[0]))),
+                 !(is_code_ && is_letter(line_.text[0])) && !is_named_value(line_.text)),
       exact_(std::clamp(0.05 * line_.size, 0.3, 0.7)),
       apart_(0.2 * line_.size),
       centre_((line_.left + line_.right) / 2),

@@ -106,9 +106,10 @@ bool ParagraphFinder::ends_block(const Line& line) const {
 /// Names in front of other texts, as in the margin, however far apart: all end at one place,
 /// whatever they begin with.
 bool ParagraphFinder::ends_names(const Line& line) const {
-  constexpr double around = 40, exact = 0.05, clearly = 0.4, directly = 3;
+  // What they name may begin a row below.
+  constexpr double around = 40, exact = 0.05, clearly = 0.4, directly = 3, next_row = 1.6;
   constexpr size_t several = 4;
-  if (std::ranges::none_of(near(line.base, line.base, 0.2 * line.size), [&](size_t i) {
+  if (std::ranges::none_of(near(line.base, line.base, next_row * line.size), [&](size_t i) {
         return same_frame(line, lines_[i]) && lines_[i].left > line.right &&
                lines_[i].left < line.right + directly * line.size;
       }))
