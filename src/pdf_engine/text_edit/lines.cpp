@@ -1075,6 +1075,7 @@ class Finder {
         begins_typed_sentence(last, piece))
       return false;
     if (is_amount(direction, last, piece)) return true;
+    if (gap > usual && is_name(direction, start, last, piece)) return false;
     if (gap > usual)
       return begins_column(direction, piece) ||
              (ends_column(direction, last, true) && ends_column(direction, piece, false));
@@ -1084,6 +1085,67 @@ class Finder {
     constexpr double shortest = 10;
     return last.right - start > shortest * last.size && !is_typewriter_blank(last, piece) &&
            !is_crossed(direction, last, piece) && begins_column(direction, piece, many);
+  }
+
+  /// "2016-10-20  Removed a message": the full line behind it goes on below the name, as it does
+  /// there or behind another one that is as long.
+  bool is_name(const Direction& direction, double start, const Piece& last,
+               const Piece& piece) const {
+    constexpr double widest = 2.2, shortest = 20, around = 30, exact = 0.05, directly = 1.7;
+    const double size = piece.size;
+    if (piece.left - last.right > widest * size || has_equal_widths(piece)) return false;
+    const auto any_at = [&](double base, const auto& is_wanted) {
+      return std::ranges::any_of(near(direction, base, exact * size),
+                                 [&](size_t i) { return is_wanted(direction.pieces[i]); });
+    };
+    const auto covers = [&](double base) {
+      return any_at(base, [&](const Piece& word) {
+        return word.left < piece.left - exact * size && word.right > last.right + exact * size;
+      });
+    };
+    // Another line ends at the same place, which has no white there.
+    const auto is_full = [&](const Piece& begin) {
+      double right = begin.right;
+      while (any_at(begin.base, [&](const Piece& word) {
+        const bool goes_on = word.right > right && word.left < right + size;
+        if (goes_on) right = word.right;
+        return goes_on;
+      }))
+        ;
+      return right - start > shortest * size &&
+             std::ranges::any_of(near(direction, begin.base, around * size), [&](size_t i) {
+               const Piece& end = direction.pieces[i];
+               return std::abs(end.base - begin.base) > 0.5 * size &&
+                      std::abs(end.right - right) < exact * size && covers(end.base);
+             });
+    };
+    const auto begins = [&](double base, double left) {
+      return any_at(base,
+                    [&](const Piece& word) { return std::abs(word.left - left) < exact * size; });
+    };
+    const auto next_below = [&](const Piece& begin) {
+      double next = -INFINITY;
+      for (const size_t i : near(direction, begin.base, directly * size))
+        if (const double base = direction.pieces[i].base; base < begin.base - 0.5 * size)
+          next = std::max(next, base);
+      return next;
+    };
+    const double next = next_below(piece);
+    if (!std::isfinite(next) || !begins(next, start) || begins(next, piece.left) || !is_full(piece))
+      return false;
+    return std::ranges::any_of(near(direction, piece.base, around * size), [&](size_t i) {
+      const Piece& other = direction.pieces[i];
+      if (std::abs(other.left - piece.left) > exact * size || other.hidden != piece.hidden)
+        return false;
+      const double below = next_below(other);
+      return std::isfinite(below) && begins(below, start) && covers(below) && is_full(other);
+    });
+  }
+  /// As all letters of typewriters.
+  bool has_equal_widths(const Piece& piece) const {
+    return std::ranges::all_of(piece.glyphs, [&](size_t glyph) {
+      return page_.glyphs[glyph].width == page_.glyphs[piece.glyphs.front()].width;
+    });
   }
 
   /// "green 0.3" between "red    0.6" and "blue   0.1": in other rows a shorter text begins at the

@@ -19,7 +19,8 @@ bool are_several_figures(std::u32string_view text) {
 
 /// "Total:431.01"
 bool is_named_value(std::u32string_view text) {
-  return is_letter(text.front()) && text.find(U':') < text.find(U' ');
+  const size_t end = text.find(U':');
+  return is_letter(text.front()) && end != text.npos && text.find(U' ') > end + 1;
 }
 
 constexpr double shortest_full = 20;
