@@ -27,15 +27,6 @@ bool is_math(const PageText& page, size_t glyph) {
   return text.size() == 1 && u_charType(static_cast<UChar32>(text[0])) == U_MATH_SYMBOL;
 }
 
-/// A sum, an integral and the like, in fonts where they do not hang down.
-bool has_limits(const PageText& page, size_t glyph) {
-  const std::u32string& text = page.glyphs[glyph].text;
-  if (text.size() != 1) return false;
-  const char32_t c = text[0];
-  return (c >= U'∏' && c <= U'∑') || (c >= U'∫' && c <= U'∳') || (c >= U'⋀' && c <= U'⋃') ||
-         (c >= U'⨀' && c <= U'⨜');
-}
-
 bool is_closing(const PageText& page, size_t bracket) {
   const std::u32string& text = page.glyphs[bracket].text;
   return text.size() == 1 && u_charType(static_cast<UChar32>(text[0])) == U_END_PUNCTUATION;
@@ -85,7 +76,7 @@ Bonds::Bonds(const PageText& page, const std::vector<Line>& lines, const Paragra
       parts_.push_back({ink_of(page, first, glyph), first.y(page.glyphs[glyph].origin),
                         page.shown[page.glyphs[glyph].shown].size, hangs_down(page, glyph),
                         paragraph.is_formula && is_math(page, glyph),
-                        hangs_down(page, glyph) || has_limits(page, glyph)});
+                        hangs_down(page, glyph) || takes_limits(page, glyph)});
     }
   }
   for (size_t i = 0; i < page.rules.size(); ++i) {

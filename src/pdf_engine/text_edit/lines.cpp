@@ -1670,13 +1670,19 @@ class Finder {
           are_in_two_fields(*std::prev(next), figure.front(), (left - end) / host.size) ||
           (std::abs(lift) < 0.02 * host.size &&
            is_next_cell(*std::prev(next), figure.front(), (left - end) / host.size)) ||
-          (after != glyphs.end() &&
+          (after != glyphs.end() && !(is_note && is_stop(*after)) &&
            direction.x(page_.glyphs[*after].origin) < right - 0.2 * host.size))
         continue;
       glyphs.insert(next, figure.begin(), figure.end());
       return true;
     }
     return are_stacked(direction, figure) && attach_stacked(start, of, figure);
+  }
+
+  /// TeX sets the star of a note over the comma behind a name.
+  bool is_stop(size_t glyph) const {
+    const std::u32string& text = page_.glyphs[glyph].text;
+    return text == U"," || text == U".";
   }
 
   double state_size(size_t glyph) const {
@@ -2041,9 +2047,15 @@ double spread_of(const PageText& page, const ShownText& shown) {
                                                                                           : 0;
 }
 
+/// TeX has wide hats and tildes among its large signs.
+static bool is_wide_accent(const ShownFont& font, uint32_t code) {
+  return code >= 0x62 && code <= 0x67 && font.name().contains("CMEX");
+}
+
 bool hangs_down(const PageText& page, size_t glyph) {
   constexpr double deepest_letter = -1.5, deep = -0.55;
   const ShownFont& font = *page.shown[page.glyphs[glyph].shown].state.font;
+  if (is_wide_accent(font, page.glyphs[glyph].code.value)) return false;
   if (font.descent() < deepest_letter) return true;
   const std::u32string& text = page.glyphs[glyph].text;
   if (!text.empty() && u_isUAlphabetic(static_cast<UChar32>(text.front()))) return false;
@@ -2061,6 +2073,14 @@ bool hangs_down(const PageText& page, size_t glyph) {
   const bool is_unknown = text.empty() && it.width > narrowest * page.shown[it.shown].size;
   return font.descent() < deep &&
          (is_unknown || (!text.empty() && large.find(text[0]) != large.npos));
+}
+
+bool takes_limits(const PageText& page, size_t glyph) {
+  const std::u32string& text = page.glyphs[glyph].text;
+  if (text.size() != 1) return false;
+  const char32_t c = text[0];
+  return (c >= U'∏' && c <= U'∑') || (c >= U'∫' && c <= U'∳') || (c >= U'⋀' && c <= U'⋃') ||
+         (c >= U'⨀' && c <= U'⨜');
 }
 
 std::vector<MirroredLetter> mirrored_letters(const PageText& page, const std::vector<Line>& lines,

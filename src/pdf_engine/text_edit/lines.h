@@ -70,6 +70,8 @@ PageLines find_lines(const PageText& page);
 /// first of them. Among signs of all kinds, as bullets and braces, only roots, sums and the like
 /// do.
 bool hangs_down(const PageText& page, size_t glyph);
+/// Sums, integrals and the like do, also in fonts where they do not hang down.
+bool takes_limits(const PageText& page, size_t glyph);
 
 /// Type 3 fonts may have letters that stand on their head: the space around them turns them back.
 bool is_turned_over(const ShownFont& font);

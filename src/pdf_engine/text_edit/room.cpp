@@ -1245,7 +1245,7 @@ bool Room::breaks_bracket(const Row& row) const {
 
 bool Room::has_limits(size_t glyph) const {
   constexpr double small = 0.85, reach = 0.6, above = 0.9, below = 2.8;
-  if (!is_large_sign(glyph)) return false;
+  if (!is_large_sign(glyph) && !takes_limits(page_, glyph)) return false;
   const double size = page_.shown[page_.glyphs[glyph].shown].size;
   const double middle = left_of(glyph) + page_.glyphs[glyph].width / 2, base = base_of(glyph);
   return std::ranges::any_of(lines_, [&](const Line& line) {

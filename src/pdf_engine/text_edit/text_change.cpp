@@ -1766,7 +1766,9 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
       std::ranges::any_of(set.dropped, [&](size_t glyph) {
         const std::u32string& letter = model.page.glyphs[glyph].text;
         const bool is_word = !letter.empty() && is_letter(letter[0]);
-        return (has_equals || (paragraph.is_formula && is_word)) && room.holds(glyph);
+        return (has_equals || (paragraph.is_formula && is_word) ||
+                takes_limits(model.page, glyph)) &&
+               room.holds(glyph);
       }))
     return Err(EngineError(Kind::TextWouldMoveOthers));
   if (edit.move.length() == 0 && !edit.may_overlap && !is_empty &&
@@ -1815,6 +1817,11 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
           set.rows = std::move(other.rows), set.dropped = std::move(other.dropped);
       }
   }
+  // The mark of a note has no room in the margin.
+  if (keeps_place && setting.alignment == Alignment::Right && paragraph.is_formula &&
+      first.left > room.leftmost_text() && set.rows.size() == 1 && !set.rows[0].words.empty() &&
+      set.rows[0].words.front().left < room.leftmost_text() && bonds.ends_there())
+    return Err(EngineError(Kind::TextWouldMoveOthers));
   // The rest of a formula stands behind it.
   if (keeps_place && setting.lines == 1 && text.text.ends_with(U'=') && set.rows.size() > 1)
     return Err(EngineError(Kind::TextWouldMoveOthers));
