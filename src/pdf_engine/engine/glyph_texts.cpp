@@ -7,6 +7,7 @@
 
 #include "pdf_engine/engine/text_page.h"
 #include "pdf_engine/fonts/cmap.h"
+#include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/fonts/encodings.h"
 
 namespace pdf_editor::engine {
@@ -65,6 +66,8 @@ GlyphTexts::Glyph GlyphTexts::at(int index) {
   // Word writes the marks of its lists as codes of symbol fonts. No other font has a sign for them.
   if (code == 0xf0b7) code = U'•';
   if (code == 0xf0a7) code = U'▪';
+  if (code >= 0xf700 && index > 0)
+    code = pdf::fonts::thai_mark(pdfium.FPDFText_GetUnicode(text_, index - 1), code);
   if (code >= 0x80 && code < 0xa0) code = printed(code);
   // Only PDFium ends lines. Some fonts say that of a letter.
   const bool ends_line =

@@ -15,6 +15,16 @@ bool joins_letter(char32_t character) {
   return (character >= 0x300 && character < 0x370) || (character > 0x1160 && character < 0x11c3);
 }
 
+char32_t thai_mark(char32_t before, char32_t sign) {
+  constexpr char32_t first = 0xf700, first_thai = 0xe00, last_thai = 0xe7f;
+  constexpr std::u32string_view marks =
+      U"\u0e10\u0e34\u0e35\u0e36\u0e37\u0e48\u0e49\u0e4a\u0e4b\u0e4c\u0e48\u0e49\u0e4a\u0e4b\u0e4c"
+      U"\u0e0d\u0e31\u0e4d\u0e47\u0e48\u0e49\u0e4a\u0e4b\u0e4c\u0e38\u0e39\u0e3a";
+  const auto is_mark = [&](char32_t c) { return c >= first && c < first + marks.size(); };
+  const bool is_thai = (before >= first_thai && before <= last_thai) || is_mark(before);
+  return is_thai && is_mark(sign) ? marks[sign - first] : sign;
+}
+
 bool changes_in_word(char32_t character) {
   constexpr std::pair<char32_t, char32_t> scripts[] = {
       {0x0900, 0x0dff},  // of India and Sri Lanka

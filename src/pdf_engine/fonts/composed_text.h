@@ -19,6 +19,10 @@ struct ComposedText {
 /// The other way round: "é" as "e" and its accent, as many pages have it.
 std::u32string with_accents_apart(std::u32string_view text);
 
+/// Fonts for Thai may have each mark several times, for letters of all heights, under codes of
+/// their own: says which one stands behind the letter `before`. Any other sign is itself.
+char32_t thai_mark(char32_t before, char32_t sign);
+
 /// The accents of the alphabets, and the parts of Korean letters.
 bool joins_letter(char32_t character);
 

@@ -1,9 +1,13 @@
 #include "pdf_engine/fonts/line_breaks.h"
 
+#include <unicode/ubrk.h>
 #include <unicode/uchar.h>
 #include <unicode/uscript.h>
 
 #include <algorithm>
+#include <memory>
+#include <string>
+#include <utility>
 
 namespace pdf_editor::pdf::fonts {
 namespace {
@@ -20,7 +24,49 @@ bool is_written_without_blanks(char32_t c) {
          script == USCRIPT_KATAKANA || script == USCRIPT_BOPOMOFO;
 }
 
+/// Where the dictionary ends the first word.
+size_t end_of_known_word(std::u32string_view text) {
+  constexpr size_t longest = 80;
+  static thread_local const std::unique_ptr<UBreakIterator, decltype(&ubrk_close)> breaks(
+      [] {
+        UErrorCode error = U_ZERO_ERROR;
+        return ubrk_open(UBRK_LINE, "", nullptr, 0, &error);
+      }(),
+      &ubrk_close);
+  if (!breaks) return text.size();
+  std::u16string letters;  // as many as there are
+  for (const char32_t c : text.substr(0, longest))
+    letters += c < 0x10000 ? static_cast<char16_t>(c) : u'\ufffd';
+  UErrorCode error = U_ZERO_ERROR;
+  ubrk_setText(breaks.get(), letters.data(), static_cast<int32_t>(letters.size()), &error);
+  const int32_t end = U_SUCCESS(error) ? ubrk_following(breaks.get(), 0) : UBRK_DONE;
+  return end == UBRK_DONE || std::cmp_equal(end, letters.size()) ? text.size()
+                                                                 : static_cast<size_t>(end);
+}
+
 }  // namespace
+
+bool needs_dictionary(char32_t letter) {
+  constexpr char32_t first = 0x0e00;
+  return letter >= first && break_class(letter) == U_LB_COMPLEX_CONTEXT;
+}
+
+size_t end_of_first_word(std::u32string_view text) {
+  size_t end = std::min<size_t>(text.size(), 1);
+  while (end < text.size() && text[end] != U' ' && !may_break_between(text[end - 1], text[end]))
+    ++end;
+  text = text.substr(0, end);
+  return std::ranges::any_of(text, needs_dictionary) ? end_of_known_word(text) : end;
+}
+
+std::vector<bool> word_starts(std::u32string_view text) {
+  std::vector<bool> starts(text.size());
+  for (size_t i = 0; i < text.size();) {
+    starts[i] = text[i] != U' ';
+    i += starts[i] ? end_of_first_word(text.substr(i)) : 1;
+  }
+  return starts;
+}
 
 bool may_break_between(char32_t before, char32_t after) {
   if (before < 0x2e80 && after < 0x2e80) return false;

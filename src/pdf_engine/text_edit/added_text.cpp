@@ -62,10 +62,11 @@ class Setter {
  private:
   /// Behind the last blank that fits, or inside of a word that is too long.
   void wrap() {
+    std::u32string text;
+    for (const auto& letter : line_) text += letter.character;
+    const std::vector<bool> starts = pdf::fonts::word_starts(text);
     size_t at = line_.size() - 1;
-    while (at > 0 && !is_blank(line_[at - 1].character) &&
-           !pdf::fonts::may_break_between(line_[at - 1].character, line_[at].character))
-      --at;
+    while (at > 0 && !is_blank(line_[at - 1].character) && !starts[at]) --at;
     if (at == 0) at = line_.size() - 1;
     if (at > 0) close(at, line_[at].start, true);
   }

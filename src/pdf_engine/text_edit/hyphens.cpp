@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "pdf_engine/fonts/font_names.h"
+#include "pdf_engine/fonts/line_breaks.h"
 #include "pdf_engine/text_edit/korean_words.h"
 #include "pdf_engine/text_edit/syllables.h"
 
@@ -433,6 +434,11 @@ bool find_own_hyphens(const PageText& page, std::vector<Line>& lines,
       Line& line = lines[paragraph.lines[i]];
       const Line& next = lines[paragraph.lines[i + 1]];
       line.ends_name = ends_name(page, line, next);
+      // No blank parts these words, unless one was written.
+      if (const size_t behind = line.glyphs.back() + 1;
+          pdf::fonts::needs_dictionary(line.text.back()) &&
+          pdf::fonts::needs_dictionary(next.text.front()))
+        line.goes_on = behind == page.glyphs.size() || !page.glyphs[behind].is_blank();
       if (!paragraph.ends_early[i] && line.text.size() > 2 && line.text.ends_with(U'-') &&
           is_capital(line.text[line.text.size() - 2]) && is_capital(next.text.front()))
         line.divides_word = is_divided(line, next);

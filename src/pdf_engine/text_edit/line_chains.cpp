@@ -159,7 +159,7 @@ void ParagraphFinder::link() {
         (ends_full_lines(u, below) || ends_as_written(upper, lines_[below])))
       cells_[below] = false;
     if (below == nothing || !fits_below(upper, lines_[below], u, below)) continue;
-    if (goes_on_in_cell(upper, lines_[below], true))
+    if (goes_on_in_cell(upper, lines_[below], true) || fills_drawn_cell(upper, lines_[below]))
       cells_[below] = cells_[u];
     else if (cells_[u] != cells_[below] || (!is_divided && are_rows(upper, lines_[below])) ||
              (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
@@ -299,6 +299,12 @@ bool has_no_case(char32_t letter) {
   return u_charType(c) == U_OTHER_LETTER;
 }
 
+/// Letters with marks above and below them, sometimes two, have higher lines.
+double height_of_script(const Line& line) {
+  constexpr double higher = 1.25;
+  return pdf::fonts::needs_dictionary(line.text[0]) ? higher : 1;
+}
+
 /// A sentence of a cell whose lines are written one after the other.
 bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose) const {
   constexpr std::u32string_view stops = U".:;!?)";
@@ -330,7 +336,8 @@ bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool
       are_written_together(upper.glyphs.back(), lower.glyphs.front());
   return (u_isULowercase(static_cast<UChar32>(below[0])) || has_no_case(below[0]) ||
           ends_in_sentence(above)) &&
-         !stops.contains(above.back()) && upper.base - lower.base < farthest * upper.size &&
+         !stops.contains(above.back()) &&
+         upper.base - lower.base < farthest * height_of_script(lower) * upper.size &&
          (shares_place(upper, lower) || hangs_behind_marker(upper, lower) || is_indented) &&
          !is_figure(upper) && !is_formula(number(upper)) && !are_cut_off(upper, lower) &&
          (is_word || !is_formula(number(lower))) &&
@@ -796,7 +803,9 @@ bool ParagraphFinder::are_rows(const Line& upper, const Line& lower) const {
 bool ParagraphFinder::wraps_in_cell(const Line& upper, const Line& lower) const {
   // Those of web pages may stand far apart.
   const bool is_written_next = are_written_together(upper.glyphs.back(), lower.glyphs.front());
-  if (upper.base - lower.base > (is_written_next ? 1.85 : 1.6) * upper.size) return false;
+  if (upper.base - lower.base >
+      (is_written_next ? 1.85 : 1.6) * height_of_script(lower) * upper.size)
+    return false;
   if (is_figure(upper) && is_figure(lower)) return false;
   if (figures_beside(upper) > 0 && figures_beside(lower) > 0) return false;
   const double letter = (lower.right - lower.left) / static_cast<double>(lower.text.size());
@@ -812,6 +821,15 @@ bool ParagraphFinder::wraps_in_cell(const Line& upper, const Line& lower) const 
   return std::abs(centre - (lower.left + lower.right) / 2) <= 1 &&
          std::abs(centre - (start + end) / 2) <= 1 &&
          upper.right - upper.left + word > end - start - 0.6 * upper.size;
+}
+
+/// The same for a sentence in a cell with drawn sides, whatever stands beside one of its lines.
+bool ParagraphFinder::fills_drawn_cell(const Line& upper, const Line& lower) const {
+  constexpr std::u32string_view stops = U".:;!?)";
+  return (u_isULowercase(static_cast<UChar32>(lower.text[0])) || has_no_case(lower.text[0])) &&
+         !stops.contains(upper.text.back()) &&
+         are_written_together(upper.glyphs.back(), lower.glyphs.front()) &&
+         wraps_in_cell(upper, lower) && !are_rows(upper, lower);
 }
 
 bool ParagraphFinder::shares_edge(const Line& upper, const Line& lower) {
@@ -918,7 +936,8 @@ bool ParagraphFinder::continues(size_t a, size_t b, double gap) const {
   const auto is_pushed = [&](const Link& link) { return !link || gap <= pushed * link.gap; };
   const bool goes_on = breaks_sentence(a, b, gap);
   return (at_most(gap, after) && at_most(gap, before) &&
-          (gap <= (is_dense ? 1.95 : 1.75) * lines_[a].size || regular || goes_on)) ||
+          (gap <= (is_dense ? 1.95 : 1.75) * height_of_script(lines_[b]) * lines_[a].size ||
+           regular || goes_on)) ||
          (goes_on && is_pushed(before) && is_pushed(after));
 }
 

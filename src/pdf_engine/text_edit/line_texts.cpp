@@ -61,21 +61,14 @@ bool has_inner_capital(std::u32string_view word) {
   return false;
 }
 
-size_t end_of_first_word(std::u32string_view text) {
-  size_t end = std::min<size_t>(text.size(), 1);
-  while (end < text.size() && text[end] != U' ' &&
-         !pdf::fonts::may_break_between(text[end - 1], text[end]))
-    ++end;
-  return end;
-}
-
 double length_in_words(std::u32string_view text) {
+  constexpr double of_word = 3;
   double count = 0, letters = 0;
   while (!text.empty()) {
+    letters += pdf::fonts::needs_dictionary(text[0]) ? of_word : 1;
     text.remove_prefix(end_of_first_word(text));
-    ++letters;
     if (!text.empty() && text[0] != U' ') continue;
-    count += std::max(1., std::exchange(letters, 0) / 3);
+    count += std::max(1., std::exchange(letters, 0) / of_word);
     if (!text.empty()) text.remove_prefix(1);
   }
   return count;

@@ -1,10 +1,13 @@
 #pragma once
 
+#include "pdf_engine/fonts/line_breaks.h"
 #include "pdf_engine/text_edit/lines.h"
 
 // What the text of a line tells by itself, wherever it stands.
 
 namespace pdf_editor::text_edit {
+
+using pdf::fonts::end_of_first_word;
 
 bool is_letter(char32_t c);
 /// A sign that stands in front of items.
@@ -13,8 +16,6 @@ bool is_bullet(char32_t sign);
 size_t end_of_bullet(std::string_view item);
 /// "BarChart"
 bool has_inner_capital(std::u32string_view word);
-/// Where a line may end first.
-size_t end_of_first_word(std::u32string_view text);
 /// Three East Asian letters are as good as one.
 double length_in_words(std::u32string_view text);
 /// Its sentence goes on below: "... is part of the", "one, two,", "a house (with".

@@ -8,6 +8,7 @@
 
 #include "foundation/utf8.h"
 #include "pdf_engine/fonts/appearance_font.h"
+#include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/pdf/edit.h"
 #include "pdf_engine/pdf/text_string.h"
@@ -1387,6 +1388,13 @@ static void read_plain_hyphens(PageText& text) {
       glyph.text = U"-";
 }
 
+static void read_thai_marks(PageText& text) {
+  for (size_t i = 1; i < text.glyphs.size(); ++i)
+    if (const std::u32string& before = text.glyphs[i - 1].text;
+        !before.empty() && text.glyphs[i].text.size() == 1)
+      text.glyphs[i].text[0] = pdf::fonts::thai_mark(before.back(), text.glyphs[i].text[0]);
+}
+
 /// Some fonts leave the widths of their letters out, which then count as squares. The text pulls
 /// them together by hand, and the font's file knows how wide they look.
 static void measure_unsaid_widths(const pdf::Reader& reader, PageText& text) {
@@ -1417,6 +1425,7 @@ PageText read_page_text(walk::Walk& walk, const pdf::PageEntry& page) {
   reader.measure_type3_fonts();
   measure_unsaid_widths(walk.reader(), text);
   read_plain_hyphens(text);
+  read_thai_marks(text);
   add_notes(walk.reader(), page.page, text);
   return text;
 }
@@ -1429,6 +1438,7 @@ PageText read_form_text(walk::Walk& walk, pdf::Reference form, const Matrix& mat
   reader.measure_type3_fonts();
   measure_unsaid_widths(walk.reader(), text);
   read_plain_hyphens(text);
+  read_thai_marks(text);
   return text;
 }
 

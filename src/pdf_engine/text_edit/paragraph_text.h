@@ -105,8 +105,10 @@ class RowBuilder {
   /// The next word stands where the one that began with this letter stood.
   void remember_gap(size_t glyph, size_t line);
   void forget_gap();
-  bool opens_word(char32_t next) const;
-  Word& open_word(char32_t first);
+  void find_known_words(const std::vector<Change>& changes);
+  bool is_joined(char32_t next, size_t position) const;
+  bool opens_word(char32_t next, size_t position) const;
+  Word& open_word(char32_t first, size_t position);
   double spread_at(size_t shown) const;
   double usual_gap(bool joined) const;
   double white_between(size_t before, size_t glyph) const;
@@ -166,11 +168,12 @@ class RowBuilder {
   std::map<const ShownFont*, bool> lacks_bold_;
 
   std::vector<Row> rows_;
-  size_t line_ = 0;               // of the page, that the open row goes on with
-  size_t position_ = 0;           // in the new text
-  size_t shown_ = 0;              // the operator of the newest letter
-  bool has_row_ = false;          // the newest one goes on; else a line break came behind it
-  size_t joined_line_ = nothing;  // that goes on in the row of another
+  size_t line_ = 0;                 // of the page, that the open row goes on with
+  size_t position_ = 0;             // in the new text
+  std::vector<bool> known_starts_;  // of its words, where only a dictionary tells them
+  size_t shown_ = 0;                // the operator of the newest letter
+  bool has_row_ = false;            // the newest one goes on; else a line break came behind it
+  size_t joined_line_ = nothing;    // that goes on in the row of another
   bool opens_word_ = true;
   char32_t last_ = 0;          // letter, unless a blank came since
   bool is_changed_ = false;    // something came in or fell away since the last letter,
