@@ -34,14 +34,22 @@ size_t end_of_known_word(std::u32string_view text) {
       }(),
       &ubrk_close);
   if (!breaks) return text.size();
-  std::u16string letters;  // as many as there are
-  for (const char32_t c : text.substr(0, longest))
-    letters += c < 0x10000 ? static_cast<char16_t>(c) : u'\ufffd';
+  constexpr char16_t ring = 0xe4d, aa = 0xe32, am = 0xe33;  // which many pages have in two parts
+  std::u16string letters;
+  std::vector<size_t> places;
+  for (size_t i = 0; i < std::min(text.size(), longest); ++i) {
+    if (text[i] == aa && letters.ends_with(ring)) {
+      letters.back() = am;
+      continue;
+    }
+    letters += text[i] < 0x10000 ? static_cast<char16_t>(text[i]) : u'\ufffd';
+    places.push_back(i);
+  }
   UErrorCode error = U_ZERO_ERROR;
   ubrk_setText(breaks.get(), letters.data(), static_cast<int32_t>(letters.size()), &error);
   const int32_t end = U_SUCCESS(error) ? ubrk_following(breaks.get(), 0) : UBRK_DONE;
-  return end == UBRK_DONE || std::cmp_equal(end, letters.size()) ? text.size()
-                                                                 : static_cast<size_t>(end);
+  return end == UBRK_DONE || std::cmp_equal(end, places.size()) ? text.size()
+                                                                : places[static_cast<size_t>(end)];
 }
 
 }  // namespace
@@ -91,6 +99,10 @@ bool may_break_between(char32_t before, char32_t after) {
   return (is_free(left) || is_free(right)) &&
          std::ranges::find(not_at_the_start, right) == std::end(not_at_the_start) &&
          std::ranges::find(not_at_the_end, left) == std::end(not_at_the_end);
+}
+
+bool may_go_on_between(char32_t last, char32_t next) {
+  return may_break_between(last, next) || (needs_dictionary(last) && needs_dictionary(next));
 }
 
 bool are_written_together(char32_t before, char32_t after) {

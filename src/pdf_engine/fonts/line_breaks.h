@@ -16,6 +16,9 @@ size_t end_of_first_word(std::u32string_view text);
 /// For each letter whether a line may begin with it, behind a blank or without one.
 std::vector<bool> word_starts(std::u32string_view text);
 
+/// Whether a sentence may go on from one line to the next without a blank.
+bool may_go_on_between(char32_t last, char32_t next);
+
 /// Where a line ends between them, no blank was left out.
 bool are_written_together(char32_t before, char32_t after);
 

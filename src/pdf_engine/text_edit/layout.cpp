@@ -157,7 +157,7 @@ class Flow {
         const Word &word = row.words[i], &before = row.words[i - 1];
         const double gap = word.left - before.left - before.width;
         if (has_blank(word)) gaps += gap, ++count;
-        if (word.joined) between_letters += gap - word.gap, ++letters;
+        if (is_square(word)) between_letters += gap - word.gap, ++letters;
       }
       constexpr double of_narrow = 2.5;
       // A ragged one was too loose to fill.
@@ -799,7 +799,10 @@ class Flow {
     for (size_t i = first + 1; i < row.words.size(); ++i) {
       const Word& word = row.words[i];
       words += word.width + word.gap - stretch_of(word), gaps += stretch_of(word);
-      widest += word.joined ? between_letters * setting_.size : widest_of_words;
+      if (is_square(word))
+        widest += between_letters * setting_.size;
+      else if (!word.joined)
+        widest += widest_of_words;
     }
     const double hole = width - words - gaps;
     if (setting_.alignment == Alignment::Left) return hole <= widest_hole_;
@@ -814,8 +817,8 @@ class Flow {
     std::vector<double> gaps;
     for (size_t i = first + 1; i < row.words.size(); ++i) {
       const Word& word = row.words[i];
-      if (word.tab || word.joined || word.bound || word.keeps_gap) return 1;
-      gaps.push_back(word.gap);
+      if (word.tab || is_square(word) || word.bound || word.keeps_gap) return 1;
+      if (!word.joined) gaps.push_back(word.gap);
     }
     const double usual = median(gaps, 0);
     return std::max(
@@ -1118,10 +1121,15 @@ class Flow {
             next.gap < std::min(thin_gap * setting_.size, of_blank * blank_));
   }
 
+  /// An East Asian letter right behind another one. The words of Thai have no gap at all.
+  static bool is_square(const Word& word) {
+    return word.joined && !(!word.text.empty() && pdf::fonts::needs_dictionary(word.text[0]));
+  }
+
   /// How much of the gap in front of a word can grow and shrink. Between East Asian letters, where
   /// there is none, a little can all the same.
   double stretch_of(const Word& word) const {
-    if (word.bound || word.keeps_gap) return 0;
+    if (word.bound || word.keeps_gap || (word.joined && !is_square(word))) return 0;
     // The wider one behind a label does not become much wider.
     constexpr double widest = 0.6;
     return word.joined ? 0.1 * setting_.size : std::min(word.gap, widest * setting_.size);
@@ -1261,7 +1269,8 @@ class Flow {
     constexpr double letter_hole = 0.3;
     double holes = 0;
     for (size_t i = part.first + 1; i < part.end; ++i)
-      holes += row.words[i].joined ? letter_hole * setting_.size : hole;
+      if (!row.words[i].joined || is_square(row.words[i]))
+        holes += row.words[i].joined ? letter_hole * setting_.size : hole;
     constexpr double little = 1.5;  // it had them before
     if (factor > 1 &&
         (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little))) {
@@ -1284,8 +1293,10 @@ class Flow {
       for (size_t i = start; i < part.end; ++i)
         kept += row.words[i].width + row.words[i].gap - stretch_of(row.words[i]),
             later += stretch_of(row.words[i]);
+      const bool is_in_place = later > 0 || std::abs(kept - full) < 0.1 * setting_.size;
       double own = factor_for(kept, later);
-      if (own > 0.92 && own < 1.1) first = start, factor = own, x = before.left + before.width;
+      if (is_in_place && own > 0.92 && own < 1.1)
+        first = start, factor = own, x = before.left + before.width;
     }
     // Where East Asian letters can come closer, words do not grow together.
     const auto gap_of = [&](const Word& word) {

@@ -930,7 +930,7 @@ bool ParagraphFinder::continues(size_t a, size_t b, double gap) const {
               at_most(after.gap, entries_[after.line].next);
   // Lines of East Asian letters stand farther apart.
   const bool is_dense =
-      pdf::fonts::may_break_between(lines_[a].text.back(), lines_[b].text.front());
+      pdf::fonts::may_go_on_between(lines_[a].text.back(), lines_[b].text.front());
   // A formula in it may push one line further down.
   constexpr double pushed = 1.5;
   const auto is_pushed = [&](const Link& link) { return !link || gap <= pushed * link.gap; };

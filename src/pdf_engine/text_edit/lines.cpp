@@ -864,7 +864,13 @@ class Finder {
     while (first > 1 && is_like(first - 1)) --first;
     while (end < row.size() && is_like(end)) ++end;
     const size_t gaps = end - first;
-    if (gaps < a_few) return false;
+    // Lines of Thai have few blanks at all.
+    const auto is_thai = [&](size_t glyph) {
+      const std::u32string& text = page_.glyphs[glyph].text;
+      return !text.empty() && pdf::fonts::needs_dictionary(text[0]);
+    };
+    if (gaps < a_few && !(is_thai(last.glyphs.back()) && is_thai(piece.glyphs.front())))
+      return false;
     double shortest = INFINITY, longest = 0;
     for (size_t i = first - 1; i < end; ++i) {
       const Piece& word = pieces[row[i]];

@@ -44,6 +44,11 @@ bool cannot_be_written(char32_t character) {
          pdf::fonts::changes_in_word(character);
 }
 
+/// Of those that may stand above a vowel.
+bool is_thai_mark(char32_t character) {
+  return character >= 0xe48 && character <= 0xe4c;
+}
+
 bool is_lower(char32_t character) {
   return u_isULowercase(static_cast<UChar32>(character)) != 0;
 }
@@ -399,10 +404,26 @@ ShownFont::Code LetterCase::usual_form(const ShownFont& font, ShownFont::Code co
   return code;
 }
 
+/// Fonts may have a mark of Thai several times: the one above a vowel stands higher than others.
+std::optional<ShownFont::Code> LetterCase::thai_mark(const ShownFont& font,
+                                                     char32_t character) const {
+  constexpr std::u32string_view vowels_above = U"\u0e31\u0e34\u0e35\u0e36\u0e37\u0e47\u0e4d";
+  const bool is_high = vowels_above.contains(letter_before_);
+  for (size_t i = 1; i < page_.glyphs.size(); ++i) {
+    const Glyph &glyph = page_.glyphs[i], &before = page_.glyphs[i - 1];
+    if (glyph.text.size() == 1 && glyph.text[0] == character && !before.text.empty() &&
+        vowels_above.contains(before.text.back()) == is_high &&
+        page_.shown[glyph.shown].state.font.get() == &font)
+      return glyph.code;
+  }
+  return std::nullopt;
+}
+
 std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t index,
                                                char32_t character, size_t shown,
                                                const Style& style) {
-  auto code = letters_of(font).find(character);
+  auto code =
+      is_thai_mark(character) ? thai_mark(font, character) : letters_of(font).find(character);
   if (!code) return std::nullopt;
   const auto small = has_small_capitals_ ? small_capital(font, character, shown) : std::nullopt;
   code = small ? small : usual_form(font, *code, character, shown);
@@ -1483,6 +1504,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   std::u32string lacking;
   auto compose = [&](bool page_fonts, size_t& missing) {
     std::vector<NewLetter> letters;
+    letter_before_ = 0;
     for (char32_t character : text) {
       std::optional<NewLetter> letter;
       Style style = wanted;
@@ -1527,6 +1549,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
       }
       if (!letter) return std::vector<NewLetter>();
       letters.push_back(std::move(*letter));
+      letter_before_ = character;
     }
     return letters;
   };
@@ -1550,7 +1573,11 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   // Nor do digits of two fonts look like one number, unless most have their own.
   const auto digits = std::ranges::count_if(text, is_figure);
   const bool has_mixed_digits = missing_digits < digits && 3 * missing_digits >= digits;
-  if (has_two_kinds || has_mixed_digits ||
+  // A mark fits the letters of its own font.
+  const bool has_foreign_mark = std::ranges::any_of(letters, [&](const NewLetter& it) {
+    return is_thai_mark(it.character) && it.font != letters.front().font;
+  });
+  if (has_two_kinds || has_mixed_digits || has_foreign_mark ||
       (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
     if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
   if (letters.empty() && !text.empty()) return std::nullopt;

@@ -121,6 +121,8 @@ class LetterCase {
   };
   LikeSmall like_small_capitals(size_t shown, double scale);
   pdf::fonts::DrawnLetters letters_beside(size_t shown) const;
+  std::optional<pdf::fonts::ShownFont::Code> thai_mark(const ShownFont& font,
+                                                       char32_t character) const;
   std::optional<NewLetter> from_page(const ShownFont& font, size_t index, char32_t character,
                                      size_t shown, const Style& style);
   /// What an installed font may be called that looks the same.
@@ -209,6 +211,7 @@ class LetterCase {
   std::map<const ShownFont*, size_t> accented_;  // in fonts_: letters made for this one
   std::set<std::pair<const ShownFont*, char32_t>> tried_accents_;
   bool has_small_capitals_ = true;  ///< the word that is being written
+  char32_t letter_before_ = 0;      ///< in it
 };
 
 }  // namespace pdf_editor::text_edit

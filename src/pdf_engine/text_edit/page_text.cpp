@@ -1389,10 +1389,14 @@ static void read_plain_hyphens(PageText& text) {
 }
 
 static void read_thai_marks(PageText& text) {
-  for (size_t i = 1; i < text.glyphs.size(); ++i)
-    if (const std::u32string& before = text.glyphs[i - 1].text;
-        !before.empty() && text.glyphs[i].text.size() == 1)
-      text.glyphs[i].text[0] = pdf::fonts::thai_mark(before.back(), text.glyphs[i].text[0]);
+  constexpr std::u32string_view ring = U"\u0e4d", aa = U"\u0e32", am = U"\u0e33";
+  for (size_t i = 1; i < text.glyphs.size(); ++i) {
+    std::u32string &before = text.glyphs[i - 1].text, &own = text.glyphs[i].text;
+    if (before.empty() || own.size() != 1) continue;
+    own[0] = pdf::fonts::thai_mark(before.back(), own[0]);
+    // Some programs give the first half the name of both.
+    if (before == am && own == aa) before = ring;
+  }
 }
 
 /// Some fonts leave the widths of their letters out, which then count as squares. The text pulls

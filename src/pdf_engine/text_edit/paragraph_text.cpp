@@ -2354,7 +2354,9 @@ bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, cons
   bool is_in_stack = false;
   for (size_t i = 0; i < fresh->size(); ++i) {
     NewLetter& letter = (*fresh)[i];
-    letter.spacing = gap;
+    // Marks stay above their letters.
+    const bool has_mark = i + 1 < fresh->size() && is_mark((*fresh)[i + 1].character);
+    letter.spacing = has_mark ? 0 : gap;
     const bool blank = is_blank(letter.character);
     const bool is_same = same_as != nothing && !blank;
     const size_t old = is_same ? text_.sources[same_as + composed.starts[i]].glyph : nothing;

@@ -160,7 +160,7 @@ bool ParagraphFinder::are_far_apart(const Paragraph& paragraph,
         (u_isULowercase(static_cast<UChar32>(lower.text.front())) ||
          breaks_sentence(paragraph.lines[i - 1], paragraph.lines[i], upper.base - lower.base) ||
          upper.text.ends_with(U',') || upper.text.ends_with(U'-') ||
-         pdf::fonts::may_break_between(upper.text.back(), lower.text.front()));
+         pdf::fonts::may_go_on_between(upper.text.back(), lower.text.front()));
     if (goes_on || upper.base - lower.base < clearly * usual) return false;
   }
   return true;
@@ -407,7 +407,7 @@ bool ParagraphFinder::stands_apart(const Paragraph& paragraph, size_t i) const {
   const Line* label = text_before(lower);
   // East Asian letters are equally wide, too.
   const bool is_typewriter = entries_[above].is_typewriter && entries_[number].is_typewriter &&
-                             !pdf::fonts::may_break_between(upper.text.back(), lower.text.front());
+                             !pdf::fonts::may_go_on_between(upper.text.back(), lower.text.front());
   return (is_typewriter && !is_prose(paragraph)) ||
          lower.left > upper.left + clearly * upper.size ||
          (lower.left < upper.left - clearly * upper.size &&

@@ -1427,7 +1427,7 @@ bool ParagraphFinder::are_two_titles(const Line& line, const Line& next) const {
   const char32_t last = line.text[line.text.rfind(U' ') + 1];
   return std::abs(line.left - next.left) < exact * line.size && !open.contains(line.text.back()) &&
          begins_sentence(next.text) && !hangs_behind_marker(line, next) &&
-         !pdf::fonts::may_break_between(line.text.back(), next.text.front()) &&
+         !pdf::fonts::may_go_on_between(line.text.back(), next.text.front()) &&
          (!u_isULowercase(static_cast<UChar32>(last)) || line.text.ends_with(U')'));
 }
 
@@ -1519,7 +1519,7 @@ bool ParagraphFinder::begins_beside_white(const Line& line, const Line& next,
                          (paragraph.lines.size() == 2 && is_indented && line.text.ends_with(U')'));
   return paragraph.lines.size() <= a_few && is_ragged &&
          ((may_begin && !is_prose && !leaves_quote_open(line.text)) || is_name || is_label) &&
-         !pdf::fonts::may_break_between(line.text.back(), next.text.front()) &&
+         !pdf::fonts::may_go_on_between(line.text.back(), next.text.front()) &&
          is_free_to_margin(line, next, needed);
 }
 
@@ -1890,7 +1890,7 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
   // A row of names, and what is said about them.
   const Entry& upper = entries_[static_cast<size_t>(&line - lines_.data())];
   if (upper.is_typewriter && upper.fonts.size() == 1 &&
-      !pdf::fonts::may_break_between(line.text.back(), next.text.front()) &&
+      !pdf::fonts::may_go_on_between(line.text.back(), next.text.front()) &&
       font_of(next.glyphs.front()) != upper.font &&
       !entries_[static_cast<size_t>(&next - lines_.data())].is_typewriter &&
       begins_sentence(next.text) && !ends_openly(line.text))

@@ -4,9 +4,11 @@
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/fonts/compact_font.h"
 #include "pdf_engine/fonts/compact_type1.h"
+#include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/fonts/hinted_letters.h"
 #include "pdf_engine/fonts/letters.h"
 #include "pdf_engine/fonts/likeness.h"
+#include "pdf_engine/fonts/line_breaks.h"
 #include "pdf_engine/fonts/outlines.h"
 #include "pdf_engine/fonts/shown_font.h"
 #include "pdf_engine/fonts/strangeness.h"
@@ -545,6 +547,13 @@ TEST(Outlines, AreReadFromFontsWhosePartsTellHowTheyAreUnderlined) {
   const auto outlines = Outlines::open(SourceBytes::own(std::string(font)));
   ASSERT_TRUE(outlines);
   EXPECT_FALSE(outlines->glyph(1).steps.empty());
+}
+
+TEST(Thai, IsReadAsItIsTyped) {
+  EXPECT_EQ(end_of_first_word(U"เอกสารราคา"), 6u);
+  EXPECT_EQ(end_of_first_word(U"ส\u0e4d\u0e32เนาราคา"), 6u) << "a vowel in two parts";
+  EXPECT_EQ(thai_mark(U'ท', 0xf70a), U'\u0e48');
+  EXPECT_EQ(thai_mark(U'a', 0xf70a), 0xf70au) << "a sign of another font";
 }
 
 }  // namespace

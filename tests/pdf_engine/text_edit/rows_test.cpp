@@ -1191,6 +1191,19 @@ TEST_F(EditPage, EastAsianLinesEndBetweenLetters) {
   EXPECT_LT(need(texts->set(wish)).rows[0].letters.back().right, 221);
 }
 
+TEST_F(EditPage, ThaiLinesEndBetweenWords) {
+  const auto line = [](std::u32string_view text) {
+    std::string hex;
+    for (const char32_t c : text) hex += fmt::format("{:04x}", static_cast<int>(c));
+    return "<" + hex + "> Tj T* ";
+  };
+  open("BT /C 10 Tf 18 TL 20 300 Td " + line(U"กรุณาส่งเอกสาร") + line(U"กลับมาภายในสองวัน") + "ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].text, "กรุณาส่งเอกสารกลับมาภายในสองวัน") << "no blanks between the lines";
+  EXPECT_THAT(rows({.new_text = "กรุณาส่งราคารวมเอกสารกลับมาภายในสองวัน"}),
+              ElementsAre("20 100 กรุณาส่งราคารวม", "20 118 เอกสารกลับมาภายใน", "20 136 สองวัน"));
+}
+
 TEST_F(EditPage, EastAsianLettersFromBelowKeepTogetherBehindALatinWord) {
   const auto letters = [](int first, int count) {
     std::string hex;
