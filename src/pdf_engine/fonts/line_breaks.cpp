@@ -20,7 +20,7 @@ bool is_written_without_blanks(char32_t c) {
   const bool is_sign = (c >= 0x3000 && c < 0x3040) || (c >= 0xff00 && c < 0xff66);
   UErrorCode error = U_ZERO_ERROR;
   const UScriptCode script = uscript_getScript(static_cast<UChar32>(c), &error);
-  return is_sign || script == USCRIPT_HAN || script == USCRIPT_HIRAGANA ||
+  return is_sign || needs_dictionary(c) || script == USCRIPT_HAN || script == USCRIPT_HIRAGANA ||
          script == USCRIPT_KATAKANA || script == USCRIPT_BOPOMOFO;
 }
 
