@@ -123,8 +123,11 @@ bool is_cell(const ShownRule& ground, const std::vector<ShownRule>& rules) {
 }
 
 bool follows_root(const pdf::Rect& box, const PageText& page, const Line& line) {
+  // Office programs have a sign of their own for it.
+  constexpr std::u32string_view roots = U"√\ue08d";
   return std::ranges::any_of(line.glyphs, [&](size_t glyph) {
-    return page.glyphs[glyph].text == U"√" &&
+    const std::u32string& text = page.glyphs[glyph].text;
+    return text.size() == 1 && roots.contains(text[0]) &&
            std::abs(right_of(page, line, glyph) - box.left) < 0.1 * line.size;
   });
 }
@@ -361,7 +364,8 @@ bool is_bar_of_next(const pdf::Rect& box, const PageText& page, const std::vecto
     const double height = (box.bottom - other.base) / other.size;
     return &other != &line && (other.along - line.along).length() < 0.01 && height > lowest &&
            height < highest &&
-           ((covers_letter(box, page, other) && !covers_letter(box, page, line)) ||
+           (follows_root(box, page, other) ||
+            (covers_letter(box, page, other) && !covers_letter(box, page, line)) ||
             (covers_letters(box, page, other) && !covers_letters(box, page, line)));
   });
 }

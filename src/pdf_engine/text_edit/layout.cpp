@@ -1326,8 +1326,8 @@ class Flow {
   }
 
   /// The last line of a text that goes on elsewhere fills its column, as long as little is missing.
-  /// A single one may become shorter than that if it ends with its sentence, or says something
-  /// else.
+  /// One that is single or was not stretched may become shorter than that if it ends with its
+  /// sentence, or says something else.
   bool was_full_at_end(const Row& row) const {
     constexpr double exact = 0.03, most = 0.12;
     if (setting_.anew || row.index == nothing || row.index + 1 != setting_.lines ||
@@ -1337,7 +1337,17 @@ class Flow {
     for (size_t i = 0; i < row.words.size(); ++i)
       width += row.words[i].width + (i > 0 ? row.words[i].gap : 0);
     const double column = setting_.right - row.left;
-    return width > (setting_.lines < 2 && !goes_on(row) ? column : (1 - most) * column);
+    const bool may_end = !goes_on(row) && (setting_.lines < 2 || has_usual_gaps(row));
+    return width > (may_end ? column : (1 - most) * column);
+  }
+
+  /// Nothing stretched it: it ended at the edge by accident.
+  bool has_usual_gaps(const Row& row) const {
+    constexpr double exact = 0.005;
+    const auto usual = std::ranges::count_if(row.words, [&](const Word& word) {
+      return std::abs(word.gap - setting_.blank) < exact * setting_.size;
+    });
+    return 2 * usual >= static_cast<long>(row.words.size());
   }
 
   static bool goes_on(const Row& row) {

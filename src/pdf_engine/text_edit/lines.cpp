@@ -1606,6 +1606,7 @@ class Finder {
 
   bool attach(const Direction& direction, size_t start, size_t of, std::vector<size_t>& figure,
               bool in_text) {
+    if (attach_low_quote(start, figure)) return true;
     auto& lines = result_.lines;
     const auto [left, right, base, size] = extent_of(direction, figure);
     if (right - left > 6 * size) return false;
@@ -1689,6 +1690,29 @@ class Finder {
   bool is_stop(size_t glyph) const {
     const std::u32string& text = page_.glyphs[glyph].text;
     return text == U"," || text == U".";
+  }
+
+  /// Fonts without „ have a lowered ” drawn right in front of the word.
+  bool is_low_quote(size_t glyph) const {
+    constexpr double highest = 0.4, lowest = 0.7, close = 0.15;
+    const std::u32string& text = page_.glyphs[glyph].text;
+    if ((text != U"”" && text != U"’") || glyph + 1 >= page_.glyphs.size()) return false;
+    const Glyph &quote = page_.glyphs[glyph], &next = page_.glyphs[glyph + 1];
+    const ShownText& shown = page_.shown[quote.shown];
+    const Place step = place_in(shown, next.origin - quote.origin) * (1 / shown.size);
+    return !next.is_blank() && step.y > highest && step.y < lowest &&
+           std::abs(step.x - quote.width / shown.size) < close;
+  }
+  bool attach_low_quote(size_t start, const std::vector<size_t>& figure) {
+    if (figure.size() != 1 || !is_low_quote(figure[0])) return false;
+    for (size_t k = start; k < result_.lines.size(); ++k) {
+      auto& glyphs = result_.lines[k].glyphs;
+      const auto next = std::ranges::find(glyphs, figure[0] + 1);
+      if (next == glyphs.end()) continue;
+      glyphs.insert(next, figure[0]);
+      return true;
+    }
+    return false;
   }
 
   double state_size(size_t glyph) const {
@@ -1811,6 +1835,18 @@ class Finder {
   void read_text(Line& line) const {
     line.cell = cell_of(line.glyphs[line.glyphs.size() / 2]);
     if (line.cell > 0 && !has_letters_apart(line)) line.cell = 0;
+    // The rest of a short word may stand between a letter and its accent.
+    for (size_t i = 2; i < line.glyphs.size(); ++i) {
+      const auto accent = line.glyphs.begin() + static_cast<long>(i);
+      if (joined_accent(page_.glyphs[*accent].text) == 0) continue;
+      auto letter = accent;
+      while (letter != line.glyphs.begin() &&
+             right_of(page_, line, *std::prev(letter)) > left_of(page_, line, *accent) &&
+             !lies_over(line, *accent, *std::prev(letter)))
+        --letter;
+      if (letter != line.glyphs.begin() && lies_over(line, *accent, *std::prev(letter)))
+        std::rotate(letter, accent, accent + 1);
+    }
     // Many programs draw the accent first.
     for (size_t i = 1; i < line.glyphs.size(); ++i)
       if (joined_accent(page_.glyphs[line.glyphs[i - 1]].text) != 0 &&
@@ -1837,6 +1873,8 @@ class Finder {
         constexpr char32_t dotless = 0x131;
         if (line.text.back() == dotless) line.text.back() = U'i';
         line.text += joined_accent(text);
+      } else if (is_low_quote(glyph)) {
+        line.text += text == U"”" ? U'„' : U'‚';
       } else {
         line.text += text.empty() ? std::u32string{unreadable} : text;
       }

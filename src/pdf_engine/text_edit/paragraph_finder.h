@@ -226,6 +226,7 @@ class ParagraphFinder {
   bool has_room_in_column(const Line& line, double room) const;
   bool ends_justified(const Line& line, const Line& next, const Paragraph& paragraph) const;
   static bool begins_sentence(std::u32string_view text);
+  static bool is_range(std::u32string_view line, std::u32string_view next);
   bool hangs_out(const Line& line, const Line& next) const;
   bool is_name_below(const Line& line, const Line& next) const;
   bool is_imprint_block(const Paragraph& paragraph) const;

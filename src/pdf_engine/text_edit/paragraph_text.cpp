@@ -2206,15 +2206,11 @@ std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& te
   return letters;
 }
 
-/// A font may have small capitals and large ones that all say that they are an "N", and brackets of
-/// many sizes. What stands on the page does not become the other one.
+/// A font may have small capitals and large ones that all say that they are an "N", brackets of
+/// many sizes, and a minus that says that it is a hyphen. What stands on the page does not become
+/// the other one.
 void RowBuilder::keep_form(NewLetter& letter, size_t glyph, const Style& style) {
-  const auto c = static_cast<UChar32>(letter.character);
-  constexpr std::u32string_view brackets = U"()[]{}";
-  if (glyph == nothing ||
-      !(u_isUUppercase(c) || u_isULowercase(c) || u_isdigit(c) ||
-        brackets.contains(letter.character)) ||
-      page_.glyphs[glyph].text != std::u32string_view(&letter.character, 1))
+  if (glyph == nothing || page_.glyphs[glyph].text != std::u32string_view(&letter.character, 1))
     return;
   const ShownText &old = page_.shown[page_.glyphs[glyph].shown], &shown = page_.shown[letter.shown];
   const ShownFont* font =

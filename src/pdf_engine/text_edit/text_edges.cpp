@@ -411,6 +411,13 @@ const ShownFont* ParagraphFinder::font_of_term(const Line& line) const {
   return nullptr;
 }
 
+/// "pp. 70–" above "85."
+bool ParagraphFinder::is_range(std::u32string_view line, std::u32string_view next) {
+  const auto is_digit = [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; };
+  return line.size() > 1 && line.back() == U'\u2013' && is_digit(line[line.size() - 2]) &&
+         is_digit(next.front());
+}
+
 /// Which lines their writer ended. `longest` is where the longest one ends.
 void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) const {
   const size_t count = paragraph.lines.size();
@@ -476,6 +483,7 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
     if (paragraph.ends_early[i] && length_in_words(line.text) >= shortest &&
         (is_letter(line.text.back()) || line.text.ends_with(U',')) && goes_on_in_cell(line, next))
       paragraph.ends_early[i] = false;
+    if (is_range(line.text, next.text)) paragraph.ends_early[i] = false;
   }
 }
 

@@ -604,6 +604,16 @@ TEST_F(EditPage, FullLastLinesStayFull) {
                           "or.)",
                           item + "da in April, and all the clocks or."),
             238);
+
+  // Nor one that ended at the edge by accident, with gaps as no full line has.
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) Tj T* 2.59 Tw "
+      "(the clocks were striking thirteen. He) Tj T* 0 Tw [(was a bright cold It day in April,) "
+      "-185 ( for us.)] TJ ET");
+  text = texts->texts().at(0).text;
+  text.replace(text.find("cold It"), 7, "cold I");
+  const auto ended = need(texts->set({.new_text = text}));
+  EXPECT_LT(ended.rows.at(2).right, ended.rows.at(0).right - 2);
 }
 
 TEST_F(EditPage, FullLinesThatBecomeTheLastOneCloseTheirGaps) {

@@ -948,6 +948,17 @@ TEST_F(EditPage, AccentsAreOneWithTheirLetters) {
   EXPECT_NE(apply(ReplaceWord{key(), "fu", "of"}), "") << "no part of the word";
   EXPECT_EQ(apply(ReplaceWord{key(), "für", "of"}), "");
   EXPECT_EQ(texts->texts().at(0).text, "all of it");
+  // A wide gap leaves a short word by itself.
+  open("BT /F 10 Tf 20 300 Td (all f) Tj 17 -0.5 Td (\\250) Tj -1 0.5 Td [(ur) -600 (it)] TJ ET");
+  EXPECT_EQ(texts->texts().at(0).text, "all fu\u0308r it");
+}
+
+TEST_F(EditPage, LoweredQuotesStandInFrontOfTheirWord) {
+  open(
+      "BT /F 10 Tf 20 300 Td (There is) Tj 43 -5.9 Td (\\224) Tj 3.3 5.9 Td (more\\223) Tj "
+      "-46.3 -12 Td 0 -5.9 Td (\\224) Tj 3.3 5.9 Td (here\\223 than anywhere) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(texts->texts()[0].text, "There is „more“\n„here“ than anywhere");
 }
 
 TEST_F(EditPage, SyllablesStayWholeWhereverTheirSignsWereDrawn) {
