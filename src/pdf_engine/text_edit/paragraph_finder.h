@@ -283,6 +283,7 @@ class ParagraphFinder {
   bool has_number_at_right(const Line& line) const;
   bool is_item(const Line& line) const;
   bool is_page_number(const Line& line) const;
+  bool is_number_of_line(const Line& line) const;
   bool is_at_mark(const Line& line) const;
   bool is_below_grid(const Line& line) const;
   bool is_beside_drawing(const Line& line) const;

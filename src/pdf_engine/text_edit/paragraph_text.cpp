@@ -1191,7 +1191,8 @@ std::vector<Change> RowBuilder::whole_passages(std::vector<Change> changes) cons
     changed += it.text.size(), words += count_words(it.text), old += it.end - it.start;
     old_words += count_words(text_.text.substr(it.start, it.end - it.start));
   }
-  const bool is_another = changes.size() >= several && words >= many &&
+  const bool has_old_words = old_words < count_words(text_.text);
+  const bool is_another = changes.size() >= several && words >= (has_old_words ? many : passage) &&
                           2 * (text_.text.size() - old) < std::min(changed, old);
   // Nor has another text its gaps, unless there is a new word for each old one.
   const bool keeps_columns = !is_another || words == old_words;

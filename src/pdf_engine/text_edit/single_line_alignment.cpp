@@ -194,6 +194,12 @@ Alignment ParagraphFinder::SingleLine::alignment() {
 }
 
 std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() const {
+  // Nobody lets a text begin before the page.
+  if (line_.left < area_.left && std::ranges::any_of(finder_.lines_, [&](const Line& other) {
+        return same_frame(line_, other) && std::abs(other.right - line_.right) <= exact_ &&
+               std::abs(other.left - line_.left) > apart_;
+      }))
+    return Alignment::Right;
   if (finder_.begins_at_edge_of_print(line_)) return at_left_;
   if (finder_.is_alone_in_round_shape(line_) || finder_.is_in_badge(line_) ||
       finder_.is_on_disc(line_))
@@ -212,7 +218,8 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
   if (is_number_ && (is_in_middle_of_mark() || finder_.is_below_disc(line_)))
     return Alignment::Center;
   if (begins_on_purpose()) return at_left_;
-  if (is_number_ && finder_.has_unit_behind(line_)) return Alignment::Right;
+  if (is_number_ && (finder_.has_unit_behind(line_) || finder_.is_number_of_line(line_)))
+    return Alignment::Right;
   if (is_in_middle_of_mark() || finder_.is_in_even_row(line_, 4) ||
       finder_.is_middle_of_bars(line_) ||
       (!finder_.begins_column(line_) && finder_.is_pointed_at(line_)))

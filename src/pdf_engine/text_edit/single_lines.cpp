@@ -599,6 +599,22 @@ bool ParagraphFinder::is_page_number(const Line& line) const {
          });
 }
 
+/// Small, in front of the lines of a program or a poem: they end at one place, even if all on the
+/// page are equally long.
+bool ParagraphFinder::is_number_of_line(const Line& line) const {
+  constexpr double around = 4, exact = 0.02, small = 0.95;
+  bool counts = false, has_text = false;
+  for (const size_t i : near(line.base, line.base, around * line.size)) {
+    const Line& other = lines_[i];
+    if (other.hidden || !same_frame(line, other)) continue;
+    has_text |= other.left > line.right && line.size < small * other.size;
+    if (!is_value(other) || std::abs(other.left - line.left) > exact * line.size) continue;
+    if (std::abs(other.right - line.right) > exact * line.size) return false;
+    counts |= counts_lines(other);
+  }
+  return counts && has_text;
+}
+
 /// "I. Gardens" above "III. Houses": the numbers end below each other, and the words begin there.
 bool ParagraphFinder::has_number_at_right(const Line& line) const {
   constexpr double around = 5, exact = 0.05, apart = 0.15;
