@@ -1581,6 +1581,14 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
       (missing > 0 && missing < text.size() && missing * 2 >= text.size()))
     if (auto whole = compose(false, missing); !whole.empty()) letters = std::move(whole);
   if (letters.empty() && !text.empty()) return std::nullopt;
+  // Letters of a bold font need no line around them, as the text's own do.
+  const auto is_bold = [&](const NewFont& it) {
+    return it.added ? it.added->look().bold : look_of(*it.shown).bold;
+  };
+  for (NewLetter& letter : letters)
+    if (run.line_width > 0 && letter.font != SIZE_MAX && !letter.outline && !look_of(own).bold &&
+        is_bold(fonts_[letter.font]))
+      letter.outline = 0;
   // The others came along.
   if (!lacking.empty())
     for (NewLetter& letter : letters)

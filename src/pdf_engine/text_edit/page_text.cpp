@@ -435,13 +435,14 @@ class Reader : public walk::Visitor {
       add({seen.left, seen.top}, {seen.left, seen.bottom});
       return;
     }
+    const double reach = reach_of_thick_line(path);
     for (const walk::PathPart& part : path.parts) {
       Place to = part.points[part.operation == 'c' ? 2 : 0];
       if (part.operation == 'm') start = to;
       if (part.operation == 'l') add(last, to);
       if (part.operation == 'h') add(last, start);
       if (is_seen && part.operation == 'c')
-        add_curve({last, part.points[0], part.points[1], to}, clip);
+        add_curve({last, part.points[0], part.points[1], to}, clip, reach);
       if (is_seen && (part.operation == 'l' || part.operation == 'h')) {
         const Place end = part.operation == 'h' ? start : to;
         const double x = std::abs(end.x - last.x), y = std::abs(end.y - last.y);
@@ -449,7 +450,7 @@ class Reader : public walk::Visitor {
         constexpr double slant = 0.05;
         if (std::min(x, y) > thickest_rule ||
             (std::max(x, y) < shortest_rule && std::min(x, y) > slant))
-          add_curve({last, last, end, end}, clip);
+          add_curve({last, last, end, end}, clip, reach);
       }
       last = part.operation == 'h' ? start : to;
     }
@@ -954,7 +955,15 @@ class Reader : public walk::Visitor {
     covers_below_.push_back(page_.covers.size());
   }
 
-  void add_curve(const std::array<Place, 4>& points, const pdf::Rect& clip) {
+  /// How far it goes to both sides of its middle.
+  static double reach_of_thick_line(const walk::Path& path) {
+    constexpr double thick = 1;
+    const Operation& operation = path.operation;
+    const double reach = operation.state.matrix.turn(0, operation.state.line_width).length() / 2;
+    return path.is_stroked() && reach > thick ? reach : 0;
+  }
+
+  void add_curve(const std::array<Place, 4>& points, const pdf::Rect& clip, double reach) {
     constexpr double piece = 2;
     constexpr double most_pieces = 64;
     double length = 0;
@@ -964,8 +973,8 @@ class Reader : public walk::Visitor {
     Place last = points[0];
     for (int i = 1; i <= count && page_.drawings.size() < most_drawn; ++i) {
       const Place at = on_curve(points, static_cast<double>(i) / count);
-      const pdf::Rect box{std::min(last.x, at.x), std::min(last.y, at.y), std::max(last.x, at.x),
-                          std::max(last.y, at.y)};
+      const pdf::Rect box{std::min(last.x, at.x) - reach, std::min(last.y, at.y) - reach,
+                          std::max(last.x, at.x) + reach, std::max(last.y, at.y) + reach};
       last = at;
       if (box.right >= clip.left && box.left <= clip.right && box.top >= clip.bottom &&
           box.bottom <= clip.top)

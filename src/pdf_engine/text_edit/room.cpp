@@ -1151,6 +1151,25 @@ bool Room::is_large_sign(size_t glyph) const {
          hangs_down(page_, glyph);
 }
 
+bool Room::lies_over_letters(size_t glyph) const {
+  constexpr double high = 0.5, shared = 0.5;
+  const std::u32string& text = page_.glyphs[glyph].text;
+  if (!text.empty() && u_isalnum(static_cast<UChar32>(text.front()))) return false;
+  const double left = left_of(glyph), right = right_of(glyph), base = base_of(glyph);
+  const auto is_below = [&](size_t other) {
+    const std::u32string& letter = page_.glyphs[other].text;
+    const double from = left_of(other), to = right_of(other);
+    return !letter.empty() && u_isalnum(static_cast<UChar32>(letter.front())) &&
+           std::abs(base_of(other) - base) < high * size_ &&
+           std::min(to, right) - std::max(from, left) > shared * (to - from);
+  };
+  for (size_t i = 0; i < lines_.size(); ++i)
+    if (!lines_[i].hidden && std::ranges::find(paragraph_.lines, i) == paragraph_.lines.end() &&
+        std::ranges::any_of(lines_[i].glyphs, is_below))
+      return true;
+  return false;
+}
+
 bool Room::is_traced(size_t glyph) const {
   const Glyph& letter = page_.glyphs[glyph];
   const double size = page_.shown[letter.shown].size;

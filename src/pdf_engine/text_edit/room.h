@@ -93,6 +93,8 @@ class Room {
   /// A root, a sum or a piece of a large bracket hangs from its place: no letters could stand
   /// there.
   bool is_large_sign(size_t glyph) const;
+  /// As a wide arc does, in the place of which no word could stand.
+  bool lies_over_letters(size_t glyph) const;
   /// Large brackets are built of pieces, one below the other.
   bool is_piece_of_bracket(size_t glyph) const;
   /// Whether a row would run into a bracket that is as high as several rows of the text, or move

@@ -1751,7 +1751,7 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   }
   const auto takes_place_of_sign = [&](const Letter& letter) {
     return letter.fresh && is_word_character(letter.fresh->character) &&
-           room.is_large_sign(letter.anchor);
+           (room.is_large_sign(letter.anchor) || room.lies_over_letters(letter.anchor));
   };
   for (const Row& row : set.rows)
     for (const Word& word : row.words)
