@@ -371,15 +371,16 @@ FontLook generic_look(const FontFacts& font) {
                       "heiti",  "jhenghei", "kaku",    "dotum",   "gulim",  "malgun",   "meiryo"}))
     look.generic = GenericClass::Sans;
   else if (contains_any(
-               text, {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion",
-                      "palatino", "palladio", "pagella", "schola", "century", "utopia", "charter",
-                      "book", "caslon", "baskerville", "csln", "venturis", "libertine", "lmmath",
-                      "plmath", "song", "kai", "simsun", "mingliu", "mincho", "hiramin", "kozmin",
-                      "ryumin", "batang", "myeongjo", "myungjo", "nanummj", "outbt", "gbsn", "gkai",
-                      "bsmi", "bkai", "uming", "ezrasil", "amiri", "gentium", "charis",
-                      // Ming, Song and Kai, as Chinese and Japanese computers write them
-                      "\xa9\xfa\xc5\xe9", "\xb7\xa2\xc5\xe9", "\xcb\xce\xcc\xe5",
-                      "\xbf\xac\xcc\xe5", "\x96\xbe\x92\xa9"}) ||
+               text,
+               {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion", "palatino",
+                "palladio", "pagella", "schola", "century", "utopia", "charter", "book", "caslon",
+                "baskerville", "csln", "venturis", "libertin", "lmmath", "plmath", "stix", "xits",
+                "asana", "song", "kai", "simsun", "mingliu", "mincho", "hiramin", "kozmin",
+                "ryumin", "batang", "myeongjo", "myungjo", "nanummj", "outbt", "gbsn", "gkai",
+                "bsmi", "bkai", "uming", "ezrasil", "amiri", "gentium", "charis",
+                // Ming, Song and Kai, as Chinese and Japanese computers write them
+                "\xa9\xfa\xc5\xe9", "\xb7\xa2\xc5\xe9", "\xcb\xce\xcc\xe5", "\xbf\xac\xcc\xe5",
+                "\x96\xbe\x92\xa9"}) ||
            family_key(font.base_name).starts_with("symbol") ||  // its Greek letters are
            ((font.flags & Serif) && !contains_any(text, {"arial", "helvetica"})))
     look.generic = GenericClass::Serif;
