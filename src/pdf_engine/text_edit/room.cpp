@@ -137,6 +137,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   stay_on_block(own);
   find_column(own.left);
   find_borders(own);
+  stay_on_line(own);
   // However close to the letters it is, another row would be on its other side.
   const auto add_floor = [&](const pdf::Rect& rule) {
     above_.push_back({rule.left, rule.bottom - 0.3 * size_, rule.right, rule.top});
@@ -236,6 +237,21 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
 
 /// Three long lines do not begin or end at the very same place by accident: text stays between
 /// these edges. Lines of a typewriter do.
+/// A long line to write on, right below a short text, ends where that has to.
+void Room::stay_on_line(const pdf::Rect& own) {
+  constexpr double shortest = 15, closest = 0.3, farthest = 1, margin = 0.5;
+  if (paragraph_.lines.size() > 1) return;
+  const double base = lines_[paragraph_.lines[0]].base;
+  for (const Obstacle& obstacle : page_.obstacles) {
+    const pdf::Rect rule = content::bounds(turn_, obstacle.box);
+    if (obstacle.kind == Obstacle::Kind::Rule && !obstacle.unseen &&
+        rule.width() > shortest * size_ && rule.height() < margin * size_ &&
+        rule.top < base - closest * size_ && rule.top > base - farthest * size_ &&
+        rule.left < own.left - margin * size_ && rule.right > own.right)
+      border_right_ = std::min(border_right_, rule.right);
+  }
+}
+
 void Room::find_borders(const pdf::Rect& own) {
   constexpr double around = 15, shortest = 12, exact = 0.05, clearly = 0.3;
   constexpr long several = 3;

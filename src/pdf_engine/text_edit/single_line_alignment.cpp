@@ -371,7 +371,7 @@ void ParagraphFinder::SingleLine::compare_with(size_t number) {
                        !u_isalnum(static_cast<UChar32>(other.text[0]));
   // Two that are nearly as long as each other have one middle exactly.
   const double middle = (other.left + other.right) / 2;
-  const bool is_alike = left > 0.03 * line_.size && std::abs(middle - centre_) < 0.1 * left;
+  const bool is_alike = left > 0.005 * line_.size && std::abs(middle - centre_) < 0.1 * left;
   // A command among prose shares it by accident.
   const bool is_prose = is_typewriter_ && !entry.is_typewriter &&
                         other.right - other.left > shortest_full * line_.size;
