@@ -138,7 +138,12 @@ AddedContent content_of(const AddedText& set, const AddText& text) {
   AddedContent content;
   content.text = content::marks::colour_numbers(text.colour) + " rg BT\n";
   std::string underlines;
+  bool goes_on = false;
   for (const AddedText::Row& row : set.rows) {
+    // What else stands on the page says nothing about a line that was put here.
+    const bool is_alone = !std::exchange(goes_on, row.wraps) && !row.wraps && !row.letters.empty();
+    if (is_alone)
+      content.text += fmt::format("/Span << /TextAlign /{} >> BDC\n", noted_as(text.alignment));
     for (size_t i = 0; i < row.letters.size();) {
       const AddedText::Letter& first = row.letters[i];
       std::string bytes;
@@ -153,6 +158,7 @@ AddedContent content_of(const AddedText& set, const AddText& text) {
                                   fmt_number(first.x, 3), fmt_number(row.baseline, 3),
                                   security::hex_string(bytes));
     }
+    if (is_alone) content.text += "EMC\n";
     if (text.underline && row.right > row.left)
       underlines += fmt::format("{} {} {} {} re f\n", fmt_number(row.left),
                                 fmt_number(row.baseline + 0.09f * size),

@@ -23,6 +23,12 @@ bool has_signs(const ShownFont& font) {
 
 }  // namespace
 
+std::string_view noted_as(Alignment alignment) {
+  return alignment == Alignment::Center  ? "Center"
+         : alignment == Alignment::Right ? "Right"
+                                         : "Start";
+}
+
 ParagraphFinder::ParagraphFinder(const PageText& page, const PageLines& found)
     : page_(page), lines_(found.lines), is_sheet_(found.is_sheet), pieces_(page.drawings) {
   for (const Line& line : lines_) {

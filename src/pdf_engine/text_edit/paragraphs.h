@@ -5,6 +5,8 @@
 namespace pdf_editor::text_edit {
 
 enum class Alignment : uint8_t { Left, Center, Right, Justify };
+/// How a line that stands alone tells it to those who read the page again.
+std::string_view noted_as(Alignment alignment);
 
 /// Lines of one flowing text, or a line that stands alone.
 struct Paragraph {

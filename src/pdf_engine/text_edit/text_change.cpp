@@ -343,9 +343,7 @@ void note_alignment(const PageModel& model, const TextEdit& edit, const std::vec
   constexpr double clearly = 0.1, exact = 0.02;
   std::string alignment;
   if (edit.alignment)
-    alignment = *edit.alignment == Alignment::Center  ? "Center"
-                : *edit.alignment == Alignment::Right ? "Right"
-                                                      : "Start";
+    alignment = noted_as(*edit.alignment);
   else if (std::abs(left) < clearly * line.size && right < clearly * line.size)
     return;
   else if (std::abs(left) < clearly * line.size)

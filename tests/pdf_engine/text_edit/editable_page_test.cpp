@@ -52,6 +52,18 @@ TEST_F(EditPage, TakesNewTexts) {
   EXPECT_EQ(apply(AddText{key(), "שלום", {50, 60}}), "no font here can write this text");
 }
 
+TEST_F(EditPage, NewLinesGrowAsTheyWereAligned) {
+  open("BT ET");
+  // It has the middle of the page by accident.
+  EXPECT_EQ(apply(AddText{key(), "new", {139, 60}}), "");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
+  EXPECT_EQ(
+      apply(AddText{
+          .page = key(), .text = "sum", .box = {50, 200, 60, 0}, .alignment = Alignment::Right}),
+      "");
+  EXPECT_EQ(texts->texts().at(1).alignment, Alignment::Right);
+}
+
 TEST_F(EditPage, TheBackdropLacksOneCellOfARowThatIsDrawnAtOnce) {
   open("BT /F 10 Tf 20 300 Td [(left) -15000 (right)] TJ ET");
   ASSERT_EQ(texts->texts().size(), 2u);
