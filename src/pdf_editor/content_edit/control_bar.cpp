@@ -137,6 +137,8 @@ Element TextEditor::bar() {
                  .shadow({{{0, 0}, 0, 1, colors.card_ring}, {{0, 4}, 16, 0, colors.shadow}})
                  .role(Role::Toolbar)
                  .label(tr("edit.title"))
+                 // What is typed next is for the text, also when the keyboard had left it.
+                 .on_press(listener([this](const PressEvent&, Window& window) { focus(window); }))
                  .child(font);
   if (!is_narrow) bar.child(separator());
   bar.child(others);

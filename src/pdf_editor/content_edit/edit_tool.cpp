@@ -111,6 +111,7 @@ EditTool::EditTool(Entity<viewer::PdfViewer> viewer) : viewer_(std::move(viewer)
     reading_.clear();
     hovered_.reset();
     applied_ = {};
+    notice_ = {};  // the page may have been turned since
     if (editor_ && !editor_->is_frozen())
       if (const auto position = document()->position_of(editor_->text().page().id)) {
         const bool is_drawn_anew = editor_->text().page() != *key(*position);
@@ -215,7 +216,8 @@ bool EditTool::press_handle(const viewer::PagePress& press, Window& window) {
                : *handle == TextEditor::Handle::Left ? TextLeft
                                                      : TextRight,
                press.at, start};
-  window.prevent_default();  // the text keeps the focus
+  window.prevent_default();  // the text keeps the focus, or has it again
+  editor_.update([&](TextEditor& it) { it.focus(window); });
   return true;
 }
 
