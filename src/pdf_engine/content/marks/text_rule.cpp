@@ -9,7 +9,9 @@ TextRule text_rule(const LineBox& text, RulePlace place) {
   const bool is_upright = text.turns % 2 != 0;
   const float height = is_upright ? text.width : text.height;  // of the letters
   const float width = std::max(0.07f * height, 0.8f);
-  const float above = place == RulePlace::Through ? 0.55f * height : 0.5f + width / 2;
+  // Through the middle of small letters; a part of the height is for what hangs below the line.
+  constexpr float middle = 0.43f;
+  const float above = place == RulePlace::Through ? middle * height : 0.5f + width / 2;
   if (!is_upright) {
     const float y = text.turns == 2 ? text.y + above : bottom - above;
     return {{text.x, y}, {right, y}, width};
