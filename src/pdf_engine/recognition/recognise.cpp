@@ -240,17 +240,20 @@ Result<std::vector<RecognisedPage>, Failure> recognise_pages(const Engine& engin
 
 namespace {
 
+/// The reader may miss the blank between two words, and places a digit that stands alone half
+/// beside itself.
 bool has_word(const PageText& page, const RecognisedWord& word) {
+  const float aside = word.size / 3;
   std::string there;
   for (size_t i = 0; i < page.chars.size(); ++i) {
-    const Rect& box = page.chars[i].box;
-    if (box.width <= 0 || box.height <= 0) continue;
+    const auto& [box, letter] = page.chars[i];
+    if (box.width <= 0 || box.height <= 0 || letter == ' ') continue;
     const float x = box.x + box.width / 2 - word.x, y = box.y + box.height / 2 - word.y;
     const float along = x * word.dx + y * word.dy, up = x * word.dy - y * word.dx;
-    if (along >= 0 && along <= word.width && up >= -word.size / 2 && up <= word.size)
+    if (along >= -aside && along <= word.width + aside && up >= -word.size / 2 && up <= word.size)
       there += page.text_between(i, i + 1);
   }
-  return there == word.text;
+  return there.find(word.text) != there.npos;  // perhaps among letters of its neighbours
 }
 
 }  // namespace

@@ -110,12 +110,15 @@ TEST(Recognition, OnePageThatCannotBeReadCostsNoOther) {
 
 TEST(Recognition, LeavesOutWordsThatAreThere) {
   Engine engine = test_engine();
-  const auto document = need(engine.open_bytes(sample_pdf()).wait());
-  const std::vector<PageEntry> page = {(*document.pages)[2]};
-  const auto all = recognise_pages(engine, document.document, page, Language::English);
-  EXPECT_TRUE(all && all->size() == 1);
-  const auto missing = recognise_missing_text(engine, document.document, page, Language::English);
-  EXPECT_TRUE(missing && missing->empty());
+  for (const char* text : {"three", "Page 4 of the text", "4 of 9"}) {
+    const std::string content = fmt::format("BT /F 18 Tf 60 520 Td ({}) Tj ET", text);
+    const auto document = need(engine.open_bytes(with_third_page(content)).wait());
+    const std::vector<PageEntry> page = {(*document.pages)[2]};
+    const auto all = recognise_pages(engine, document.document, page, Language::English);
+    EXPECT_TRUE(all && all->size() == 1);
+    const auto missing = recognise_missing_text(engine, document.document, page, Language::English);
+    EXPECT_TRUE(missing && missing->empty()) << text;
+  }
 }
 
 TEST(Recognition, LeavesOutHeadersOfThisProgram) {
