@@ -364,6 +364,11 @@ class Reader : public walk::Visitor {
     }
     if (is_on_same && repeats_ground(path.box())) remember_ground(path);
     if (is_on_same) return;
+    if (const pdf::Rect box = content::common_part(path.box(), path.operation.state.clip);
+        (path.is_stroked() || is_colour) && box.left <= box.right && box.bottom <= box.top &&
+        page_.figures.size() < most_rules)
+      page_.figures.push_back(box);
+    if (path.is_stroked() && !path.is_filled()) add_ends(path);
     if (is_colour && is_box(path) && fills_.size() < most_fills)
       fills_.push_back({path.box(), fill_of(path.operation)});
     constexpr double highest_shade = 60;
@@ -943,6 +948,23 @@ class Reader : public walk::Visitor {
 
   static bool is_white(const std::string& fill) {
     return !fill.empty() && seen_colour(fill) == content::marks::Colour{255, 255, 255};
+  }
+
+  /// Of all open lines: those of boxes have none.
+  void add_ends(const walk::Path& path) {
+    const auto parts = path.parts;
+    const auto end_of = [](const walk::PathPart& part) {
+      return part.points[part.operation == 'c' ? 2 : 0];
+    };
+    for (size_t first = 0, end = 0; first < parts.size(); first = end) {
+      end = first + 1;
+      while (end < parts.size() && parts[end].operation != 'm') ++end;
+      const walk::PathPart& last = parts[end - 1];
+      if (end - first < 2 || last.operation == 'h' || page_.ends.size() + 2 > most_rules) continue;
+      const Place from = last.operation == 'c' ? last.points[1] : end_of(parts[end - 2]);
+      page_.ends.push_back({end_of(parts[first]), parts[first + 1].points[0]});
+      page_.ends.push_back({end_of(last), from});
+    }
   }
 
   void add_picture(const pdf::Rect& box) {

@@ -117,6 +117,11 @@ struct Obstacle {
   bool unseen = false;  ///< and there are none
 };
 
+/// Where a line of a drawing ends, and the place that it comes from.
+struct LineEnd {
+  Place at, from;
+};
+
 /// A thin straight line that was drawn by itself, or a colour behind some words.
 struct ShownRule {
   size_t stream = 0;
@@ -185,6 +190,8 @@ struct PageText {
   std::vector<Obstacle> obstacles;
   std::vector<pdf::Rect> drawings;  ///< curves and slanted lines, in short pieces
   std::vector<pdf::Rect> shapes;    ///< small ones with many sides, which may be letters
+  std::vector<pdf::Rect> figures;   ///< the boxes around all that is drawn, path by path
+  std::vector<LineEnd> ends;
   std::vector<pdf::Rect> badges;    ///< frames, about as high as a line or two
   std::vector<pdf::Rect> shades;    ///< areas that are as high as a line or two, in a colour
   std::vector<pdf::Rect> blurs;     ///< areas of which a mask shows some, such as soft shadows

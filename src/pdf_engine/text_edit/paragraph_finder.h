@@ -252,6 +252,8 @@ class ParagraphFinder {
   class SingleLine;
   void align_single(Paragraph& paragraph) const;
   bool is_pointed_at(const Line& line) const;
+  bool is_led_to(const Line& line) const;
+  bool has_text_beside(const Line& line) const;
   bool ends_with_page_number(const Line& line) const;
   static bool is_value(const Line& line);
   bool stands_behind_number(const Line& line) const;
@@ -276,6 +278,8 @@ class ParagraphFinder {
   bool is_middle_of_entries(const Line& line) const;
   bool is_middle_of_picture(const Line& line) const;
   bool is_middle_of_bars(const Line& line) const;
+  void find_figures();
+  bool is_middle_of_figure(const Line& line) const;
   bool is_below_disc(const Line& line) const;
   bool heads_key(const Line& line) const;
   bool is_between_equal_rules(const Line& line) const;
@@ -321,6 +325,7 @@ class ParagraphFinder {
   std::vector<size_t> by_base_;
   std::vector<pdf::Rect> bullets_;  // what may be some
   SmallBoxes pieces_;               // of drawings
+  std::vector<pdf::Rect> figures_;  // and what they make together
 };
 
 }  // namespace pdf_editor::text_edit

@@ -37,6 +37,7 @@ ParagraphFinder::ParagraphFinder(const PageText& page, const PageLines& found)
   }
   std::ranges::stable_sort(by_base_, {}, [&](size_t i) { return lines_[i].base; });
   find_bullets();
+  find_figures();
 }
 
 std::vector<Paragraph> ParagraphFinder::run() {

@@ -187,6 +187,7 @@ Alignment ParagraphFinder::SingleLine::alignment() {
   if (votes() <= one_far_away &&
       (finder_.is_middle_of_shape(line_) || finder_.is_between_equal_rules(line_)))
     return Alignment::Center;
+  if (!is_centred_ && finder_.is_middle_of_figure(line_)) is_centred_ = true, weigh_middle();
   is_weak_ = !is_centred_ && std::max(rights_.sum(), centres_.sum()) <= one_neighbour;
 
   const Alignment found = alignment_among_others();
@@ -222,7 +223,7 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
     return Alignment::Right;
   if (is_in_middle_of_mark() || finder_.is_in_even_row(line_, 4) ||
       finder_.is_middle_of_bars(line_) ||
-      (!finder_.begins_column(line_) && finder_.is_pointed_at(line_)))
+      (!finder_.begins_column(line_) && finder_.is_pointed_at(line_)) || finder_.is_led_to(line_))
     return Alignment::Center;
   if (is_number_ && finder_.is_before_mark(line_)) return Alignment::Right;
   return {};

@@ -32,6 +32,47 @@ bool ParagraphFinder::is_pointed_at(const Line& line) const {
   });
 }
 
+/// A line of a tree or another drawing ends right above or below its middle, or would meet that if
+/// it went on.
+bool ParagraphFinder::is_led_to(const Line& line) const {
+  constexpr double exact = 0.05, farthest = 1.2, shortest = 0.8, flattest = 2, longest_name = 15;
+  if (line.right - line.left > longest_name * line.size || has_text_beside(line)) return false;
+  const double centre = (line.left + line.right) / 2, top = line.base + 0.7 * line.size,
+               middle = line.base + 0.3 * line.size;
+  // It ends at the corner of a box, or at its side.
+  const auto touches_rule = [&](Place at) {
+    constexpr double near = 0.1;
+    return std::ranges::any_of(page_.obstacles, [&](const Obstacle& it) {
+      return it.box.left < at.x + near && it.box.right > at.x - near &&
+             it.box.bottom < at.y + near && it.box.top > at.y - near &&
+             it.box.width() != it.box.height();
+    });
+  };
+  return std::ranges::any_of(page_.ends, [&](const LineEnd& end) {
+    const double x = line.x(end.at), y = line.y(end.at);
+    const double above = y - top, below = line.base - y;
+    const double right = x - line.x(end.from), up = y - line.y(end.from);
+    if (std::max(above, below) < 0 || std::max(above, below) > farthest * line.size ||
+        (above > 0 ? -up : up) < shortest * line.size || std::abs(right) > flattest * std::abs(up))
+      return false;
+    if (std::abs(x - centre) < exact * line.size) return true;
+    const double slant = right / up, meets = x + slant * (middle - y);
+    return std::abs(meets - centre) < exact * (1 + std::abs(slant)) * line.size &&
+           !touches_rule(end.at);
+  });
+}
+
+/// Closer than the names in a drawing.
+bool ParagraphFinder::has_text_beside(const Line& line) const {
+  constexpr double close = 1.2, lifted = 0.5;
+  return std::ranges::any_of(near(line.base, line.base, lifted * line.size), [&](size_t i) {
+    const Line& other = lines_[i];
+    return &other != &line && same_frame(line, other) && !other.hidden &&
+           other.left < line.right + close * line.size &&
+           other.right > line.left - close * line.size;
+  });
+}
+
 /// "The title | 13", at the foot or the head of a page: its number stands at the edge.
 bool ParagraphFinder::ends_with_page_number(const Line& line) const {
   constexpr double apart = 3, exact = 0.05;
@@ -510,6 +551,56 @@ bool ParagraphFinder::is_middle_of_bars(const Line& line) const {
       return true;
   }
   return false;
+}
+
+/// Parts that touch each other, or nearly, are one figure, too, such as the lines of a grid.
+void ParagraphFinder::find_figures() {
+  constexpr size_t most = 5000;  // else it is a map
+  constexpr double near = 3;
+  figures_ = page_.figures;
+  if (figures_.size() > most) return;
+  std::vector<pdf::Rect> parts = figures_;
+  const auto meet = [&](const pdf::Rect& a, const pdf::Rect& b) {
+    return a.left < b.right + near && a.right > b.left - near && a.bottom < b.top + near &&
+           a.top > b.bottom - near;
+  };
+  std::vector<pdf::Rect> whole;
+  for (pdf::Rect figure : parts) {
+    for (auto other = whole.begin(); other != whole.end();) {
+      if (!meet(figure, *other)) {
+        ++other;
+        continue;
+      }
+      figure = content::united(figure, *other);
+      whole.erase(other);
+      other = whole.begin();
+    }
+    whole.push_back(figure);
+  }
+  figures_.insert(figures_.end(), whole.begin(), whole.end());
+}
+
+/// The name of a part of a drawing, right above or below it.
+bool ParagraphFinder::is_middle_of_figure(const Line& line) const {
+  constexpr double exact = 0.02, farthest = 2.2, clearly = 0.1, smallest = 0.5;
+  if (has_text_beside(line)) return false;
+  const Matrix turn = line.turn();
+  bool is_in_middle = false;
+  for (const pdf::Rect& it : figures_) {
+    const pdf::Rect figure = content::bounds(turn, it);
+    const double away =
+        std::max(figure.bottom - line.base - 0.7 * line.size, line.base - figure.top);
+    if (figure.width() < smallest * line.size || away < -0.1 * line.size ||
+        away > farthest * line.size)
+      continue;
+    // Or it begins where one does.
+    const double left = std::abs(figure.left - line.left),
+                 right = std::abs(figure.right - line.right);
+    if (left < exact * line.size && right > clearly * line.size) return false;
+    is_in_middle |= left > clearly * line.size && std::abs(figure.left + figure.right - line.left -
+                                                           line.right) < 2 * exact * line.size;
+  }
+  return is_in_middle;
 }
 
 /// What a circle stands for in the key of a chart, right below it.

@@ -1494,6 +1494,18 @@ TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
        "BT /F 10 Tf 100 350 Td (Mark No.7) Tj 0 -14 Td (Mark No.7') Tj -18.9 -40 Td (Another mark "
        "of all) Tj -60 -30 Td (See it here) Tj ET",
        "Mark No.7", Alignment::Left},
+      {"a node of a tree, which two slanted lines lead to",
+       "131.1 330 m 111.1 312 l S 111.1 294 m 101.1 270 l S BT /F 10 Tf 99.98 300 Td (hope) Tj 0 "
+       "-200 Td (hope and more of it) Tj 0 -20 Td (hope) Tj ET",
+       "hope", Alignment::Center},
+      {"a sign in the corner of a table, where a slanted line ends",
+       "100 310 m 70 340 l S 100 310 60 -40 re S BT /F 5 Tf 103.11 302 Td (0) Tj ET", "0",
+       Alignment::Left},
+      {"a name below a shape with slanted sides",
+       "90 320 m 100 335 l 142.2 335 l 132.2 320 l h S BT /F 10 Tf 104.98 308 Td (hope) Tj -60 "
+       "-100 "
+       "Td (hope and more of it) Tj ET",
+       "hope", Alignment::Center},
       {"names below bars",
        "BT /F 10 Tf 88.88 300 Td (hope) Tj 41.4 0 Td (map) Tj 36.1 0 Td (house) Tj 42.5 0 Td "
        "(hope) Tj -78.6 -100 Td (map of it) Tj ET",
