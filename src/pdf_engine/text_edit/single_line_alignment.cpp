@@ -96,8 +96,9 @@ class ParagraphFinder::SingleLine {
   std::pair<double, double> equals_;  // from the lowest to the highest
 
   Votes lefts_, rights_, centres_;
-  bool is_centred_ = false;  // in the page, its column or its cell
-  bool is_weak_ = false;     // one neighbour at most tells anything
+  bool has_very_middle_ = false;  // of another line
+  bool is_centred_ = false;       // in the page, its column or its cell
+  bool is_weak_ = false;          // one neighbour at most tells anything
   bool begins_block_ = false, begins_address_ = false;
   bool begins_below_ = false;  // at the same place as a line not far above
   size_t figures_end_ = 0, figures_differ_ = 0;
@@ -377,8 +378,11 @@ void ParagraphFinder::SingleLine::compare_with(size_t number) {
   const bool is_prose = is_typewriter_ && !entry.is_typewriter &&
                         other.right - other.left > shortest_full * line_.size;
   if (is_at_centre(middle, exact_) && (left > apart_ || is_alike) && !is_sign && !is_prose &&
-      !finder_.is_item(other) && !finder_.has_picture_before(other))
+      !finder_.is_item(other) && !finder_.has_picture_before(other)) {
+    constexpr double very_exact = 0.003;
     centres_.add(distance);
+    has_very_middle_ |= std::abs(middle - centre_) < very_exact * line_.size;
+  }
   column_left_ = std::min(column_left_, other.left);
   column_right_ = std::max(column_right_, other.right);
 }
@@ -414,7 +418,11 @@ Alignment ParagraphFinder::SingleLine::alignment_among_others() const {
   if (ends_at_margin()) return Alignment::Right;
   if (has_middle_by_accident() || ends_by_accident()) return Alignment::Left;
   if (ends_with_others()) return Alignment::Right;
-  if (centres_.sum() > 1) return Alignment::Center;
+  // One far away has the middle of words by accident, unless it has exactly that.
+  constexpr int one_far_away = 2;
+  const bool has_digits = line_.text.find_first_of(U"0123456789") != line_.text.npos;
+  if (centres_.sum() > (has_very_middle_ || (is_number_ && has_digits) ? 1 : one_far_away))
+    return Alignment::Center;
   return alignment_without_others();
 }
 

@@ -1341,6 +1341,10 @@ TEST_F(EditPage, LinesStandInTheMiddleByAccident) {
        "BT /M 8 Tf 20 300 Td (double ab;) Tj 115.6 0 Td (// one) Tj -115.6 -40 Td (this is a "
        "longer line of the program) Tj ET",
        "// one"},
+      {"the title of a column, whose middle one line far away nearly has",
+       "BT /F 12 Tf 150 300 Td (The old house) Tj /F 10 Tf 10 -20 Td (It was a day in April) Tj "
+       "-130 -20 Td (clocks) Tj 129.67 -60 Td (of an old day) Tj ET",
+       "The old house"},
       {"the words behind the number of a heading",
        "BT /F 10 Tf 20 300 Td (2) Tj 24 0 Td (section) Tj -16.4 30 Td (A first footnote) Tj -7.6 "
        "-90 Td (Here is a line that is longer than the others) Tj ET",
