@@ -105,6 +105,16 @@ bool is_divided_at_end(const Row& row) {
          row.words.back().letters.back().character == nothing;
 }
 
+/// Between the words of a row: as they stand, or as they stood before the change.
+double usual_gap_in(const Row& row, bool before) {
+  std::vector<double> gaps;
+  for (size_t i = 1; i < row.words.size(); ++i)
+    if (const Word &word = row.words[i], &last = row.words[i - 1];
+        !word.tab && !word.joined && !word.bound && !(before && word.is_new))
+      gaps.push_back(before ? word.gap : word.left - last.left - last.width);
+  return median(gaps, 0);
+}
+
 class Flow {
  public:
   using Rows = std::bitset<64>;  ///< those behind have no way of their own
@@ -221,6 +231,8 @@ class Flow {
     for (size_t i = 0; i + 1 < rows_.size(); ++i)
       if (const Row& row = rows_[i]; !row.ends_early && row.index != nothing) {
         widest_hole_ = std::max(widest_hole_, setting_.right - row.right);
+        if (setting_.alignment == Alignment::Justify && row.words.size() > 2)
+          stretched_ = std::max(stretched_, usual_gap_in(row, true));
         for (size_t k = 1; k < row.words.size(); ++k)
           if (const Word& word = row.words[k];
               !word.tab && !word.is_new && (k > 1 || !is_number(row.words[0])))
@@ -1121,6 +1133,9 @@ class Flow {
             next.gap < std::min(thin_gap * setting_.size, of_blank * blank_));
   }
 
+  /// Of a gap, unless all are as wide.
+  static constexpr double widest_stretch = 0.6;
+
   /// An East Asian letter right behind another one. The words of Thai have no gap at all.
   static bool is_square(const Word& word) {
     return word.joined && !(!word.text.empty() && pdf::fonts::needs_dictionary(word.text[0]));
@@ -1131,8 +1146,10 @@ class Flow {
   double stretch_of(const Word& word) const {
     if (word.bound || word.keeps_gap || (word.joined && !is_square(word))) return 0;
     // The wider one behind a label does not become much wider.
-    constexpr double widest = 0.6;
-    return word.joined ? 0.1 * setting_.size : std::min(word.gap, widest * setting_.size);
+    constexpr double even = 1.05;
+    return word.joined
+               ? 0.1 * setting_.size
+               : std::min(word.gap, std::max(widest_stretch * setting_.size, even * stretched_));
   }
 
   /// Closer together, two words would be one.
@@ -1269,8 +1286,10 @@ class Flow {
     constexpr double letter_hole = 0.3;
     double holes = 0;
     for (size_t i = part.first + 1; i < part.end; ++i)
-      if (!row.words[i].joined || is_square(row.words[i]))
-        holes += row.words[i].joined ? letter_hole * setting_.size : hole;
+      if (is_square(row.words[i]))
+        holes += letter_hole * setting_.size;
+      else if (!row.words[i].joined)  // those that were wide may become a little wider
+        holes += hole + std::max(stretch_of(row.words[i]) - widest_stretch * setting_.size, 0.);
     constexpr double little = 1.5;  // it had them before
     if (factor > 1 &&
         (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little))) {
@@ -1415,6 +1434,7 @@ class Flow {
   std::vector<double> old_bases_;
   double widest_hole_ = 0;      // at the end of a full line
   double widest_gap_ = 0;       // between the words of one
+  double stretched_ = 0;        // most of those in one are as wide
   double tightest_ = INFINITY;  // usual gap of one
   double blank_;                // between words that nothing stretched
   double gap_of_scripts_ = 0;   // between "前に" and "preseed"
@@ -1441,16 +1461,6 @@ void pull_some(const std::vector<Row>& rows, const Setting& setting, const Room&
     dropped = std::move(flow.dropped);
     way = other;
   }
-}
-
-/// Between the words of a row: as they stand, or as they stood before the change.
-double usual_gap_in(const Row& row, bool before) {
-  std::vector<double> gaps;
-  for (size_t i = 1; i < row.words.size(); ++i)
-    if (const Word &word = row.words[i], &last = row.words[i - 1];
-        !word.tab && !word.joined && !word.bound && !(before && word.is_new))
-      gaps.push_back(before ? word.gap : word.left - last.left - last.width);
-  return median(gaps, 0);
 }
 
 /// A row with holes may be helped by one above it that ends a word earlier or later, and a word

@@ -305,6 +305,13 @@ double height_of_script(const Line& line) {
   return pdf::fonts::needs_dictionary(line.text[0]) ? higher : 1;
 }
 
+/// Below each other, they are a list.
+bool ParagraphFinder::are_small_words(const Line& upper, const Line& lower) const {
+  return !upper.text.contains(U' ') && !lower.text.contains(U' ') &&
+         (!u_isUUppercase(static_cast<UChar32>(upper.text[0])) || has_inner_capital(upper.text)) &&
+         !entries_[static_cast<size_t>(&upper - lines_.data())].previous;
+}
+
 /// A sentence of a cell whose lines are written one after the other.
 bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose) const {
   constexpr std::u32string_view stops = U".:;!?)";
@@ -320,14 +327,10 @@ bool ParagraphFinder::goes_on_in_cell(const Line& upper, const Line& lower, bool
   // The first line may be, or all others.
   const bool is_indented = length_in_words(above) >= shortest_sentence &&
                            std::abs(upper.left - lower.left) < deepest * upper.size;
-  // Small words below each other are a list.
-  const bool are_words =
-      !above.contains(U' ') && !below.contains(U' ') &&
-      (!u_isUUppercase(static_cast<UChar32>(above[0])) || has_inner_capital(above)) &&
-      !entries_[number(upper)].previous;
   const bool is_word = below.size() > 1 && std::ranges::all_of(below, is_letter);
-  if (!is_divided && (are_words || is_name_in_program(above.substr(above.rfind(U' ') + 1)) ||
-                      is_name_in_program(below.substr(0, below.find(U' ')))))
+  if (!is_divided &&
+      (are_small_words(upper, lower) || is_name_in_program(above.substr(above.rfind(U' ') + 1)) ||
+       is_name_in_program(below.substr(0, below.find(U' ')))))
     return false;
   // One as long as this needs no table around it, unless it may be a verse.
   const bool is_sentence =
@@ -827,7 +830,7 @@ bool ParagraphFinder::wraps_in_cell(const Line& upper, const Line& lower) const 
 bool ParagraphFinder::fills_drawn_cell(const Line& upper, const Line& lower) const {
   constexpr std::u32string_view stops = U".:;!?)";
   return (u_isULowercase(static_cast<UChar32>(lower.text[0])) || has_no_case(lower.text[0])) &&
-         !stops.contains(upper.text.back()) &&
+         !stops.contains(upper.text.back()) && !are_small_words(upper, lower) &&
          are_written_together(upper.glyphs.back(), lower.glyphs.front()) &&
          wraps_in_cell(upper, lower) && !are_rows(upper, lower);
 }

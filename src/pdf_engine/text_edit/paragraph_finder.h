@@ -133,6 +133,7 @@ class ParagraphFinder {
   bool are_cut_off(const Line& upper, const Line& lower) const;
   bool are_rows(const Line& upper, const Line& lower) const;
   bool wraps_in_cell(const Line& upper, const Line& lower) const;
+  bool are_small_words(const Line& upper, const Line& lower) const;
   bool fills_drawn_cell(const Line& upper, const Line& lower) const;
   static bool shares_edge(const Line& upper, const Line& lower);
   bool hangs_below(const Line& upper, const Line& lower) const;

@@ -247,7 +247,7 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
                           "20 124 is an old town, open-", "20 136 handedly done. It is so."));
   // So do addresses and names of files behind their parts.
   for (const auto& [first, second] :
-       {std::pair{"http://", "www.a.org"}, std::pair{"/opt/park/", "new"}}) {
+       {std::pair{"http://www.", "a.org"}, std::pair{"/opt/park/", "new"}}) {
     std::string other = text;
     other.replace(other.find("open-handedly"), 13, std::string(first) + second);
     EXPECT_EQ(rows({.new_text = other}).at(2), fmt::format("20 124 is an old town, {}", first));
@@ -260,6 +260,15 @@ TEST_F(EditPage, CompoundsGoOnBelowBehindTheirHyphen) {
   text = texts->texts()[0].text;
   text.replace(text.find(" where"), 6, "");
   EXPECT_EQ(places(texts->texts()[0].text, text), "20 is 37 an 58 old 81 town, 114 open-");
+}
+
+TEST_F(EditPage, WideGapsOfFullLinesCloseForMoreWords) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 6.515 Tw (is an old "
+      "town, where) Tj T* 4.988 Tw (in it the gardens of all) Tj T* 0 Tw (are so green.) Tj ET");
+  std::string text = texts->texts()[0].text;
+  text.replace(text.find("where"), 5, "we");
+  EXPECT_EQ(rows({.new_text = text}).at(1), "20 112 is an old town, we in it the ");
 }
 
 TEST_F(EditPage, AddressesStayWholeAroundATilde) {
