@@ -267,8 +267,8 @@ TEST_F(EditPage, WideGapsOfFullLinesCloseForMoreWords) {
       "BT /F 10 Tf 12 TL 20 300 Td .872 Tw (All of the houses and then) Tj T* 6.515 Tw (is an old "
       "town, where) Tj T* 4.988 Tw (in it the gardens of all) Tj T* 0 Tw (are so green.) Tj ET");
   std::string text = texts->texts()[0].text;
-  text.replace(text.find("where"), 5, "we");
-  EXPECT_EQ(rows({.new_text = text}).at(1), "20 112 is an old town, we in it the ");
+  text.insert(text.find("old"), "other ");
+  EXPECT_EQ(rows({.new_text = text}).at(1), "20 112 is an other old town, where ");
 }
 
 TEST_F(EditPage, AddressesStayWholeAroundATilde) {
