@@ -67,6 +67,9 @@ class ParagraphFinder {
   bool passes_box(std::span<const size_t> lines, size_t at) const;
   const ShownFont* font_of(size_t glyph) const;
   bool begins_entry(size_t above, size_t below) const;
+  void find_titled_columns();
+  std::optional<std::pair<double, double>> titled_column(const Line& upper, const Line& lower,
+                                                         double start, double end) const;
   std::pair<double, double> cell_around(const Line& upper, const Line& lower) const;
   bool hangs_behind_marker(const Line& upper, const Line& lower) const;
   bool hangs_behind_term(const Line& upper, const Line& lower) const;
@@ -322,6 +325,12 @@ class ParagraphFinder {
   const bool is_sheet_;
   std::vector<Entry> entries_;
   std::vector<bool> cells_;
+  /// Of a table without lines between them.
+  struct TitledColumns {
+    double base;  // of their titles
+    std::vector<double> borders;
+  };
+  std::vector<TitledColumns> titled_columns_;
   std::vector<bool> values_at_mark_;  // numbers of axes
   std::vector<size_t> by_base_;
   std::vector<pdf::Rect> bullets_;  // what may be some

@@ -42,6 +42,7 @@ ParagraphFinder::ParagraphFinder(const PageText& page, const PageLines& found)
 
 std::vector<Paragraph> ParagraphFinder::run() {
   find_spread_lines();
+  find_titled_columns();
   link();
   std::vector<Paragraph> paragraphs;
   std::vector<bool> taken(lines_.size());
@@ -490,6 +491,58 @@ bool ParagraphFinder::begins_entry(size_t above, size_t below) const {
   });
 }
 
+/// Titles in the middle of their columns: one after the other, these fill the width of the line
+/// that runs below or above them.
+void ParagraphFinder::find_titled_columns() {
+  constexpr double same_row = 0.1, around = 2.5, exact = 0.12, longest = 15;
+  constexpr size_t fewest = 3;
+  for (const Line& first : lines_) {
+    std::vector<const Line*> row;
+    for (const size_t i : near(first.base, first.base, same_row * first.size))
+      if (same_frame(lines_[i], first)) row.push_back(&lines_[i]);
+    std::ranges::sort(row, {}, &Line::left);
+    if (row.size() < fewest || row.front() != &first) continue;
+    const Matrix turn = first.turn();
+    for (const Obstacle& obstacle : page_.obstacles) {
+      if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
+      const pdf::Rect rule = content::bounds(turn, obstacle.box);
+      if (rule.width() < longest * std::max(rule.height(), first.size) ||
+          rule.top < first.base - around * first.size ||
+          rule.bottom > first.base + around * first.size)
+        continue;
+      TitledColumns found{first.base, {rule.left}};
+      for (const Line* title : row) {
+        const double end = title->left + title->right - found.borders.back();
+        if (found.borders.back() > title->left || end < title->right) break;
+        found.borders.push_back(end);
+      }
+      if (found.borders.size() <= row.size() ||
+          std::abs(found.borders.back() - rule.right) > exact * first.size)
+        continue;
+      titled_columns_.push_back(std::move(found));
+      break;
+    }
+  }
+}
+
+/// `start`, `end`: of the lines above and below its row.
+std::optional<std::pair<double, double>> ParagraphFinder::titled_column(const Line& upper,
+                                                                        const Line& lower,
+                                                                        double start,
+                                                                        double end) const {
+  constexpr double exact = 1;
+  for (const TitledColumns& table : titled_columns_) {
+    if (table.base < upper.base || std::abs(table.borders.front() - start) > exact ||
+        std::abs(table.borders.back() - end) > exact + exact)
+      continue;
+    const auto after = std::ranges::upper_bound(table.borders, std::min(upper.left, lower.left));
+    if (after != table.borders.begin() && after != table.borders.end() &&
+        *after > std::max(upper.right, lower.right))
+      return std::pair{after[-1], *after};
+  }
+  return std::nullopt;
+}
+
 /// The lines or the edges of a background at both sides of two lines of text. A table that is
 /// open at one side ends where the lines between its rows do.
 std::pair<double, double> ParagraphFinder::cell_around(const Line& upper, const Line& lower) const {
@@ -512,6 +565,8 @@ std::pair<double, double> ParagraphFinder::cell_around(const Line& upper, const 
   }
   if (std::isfinite(start) && !std::isfinite(end)) end = row_end;
   if (std::isfinite(end) && !std::isfinite(start)) start = row_start;
+  if (!std::isfinite(end) && std::isfinite(row_end))
+    return titled_column(upper, lower, row_start, row_end).value_or(std::pair{start, end});
   return {start, end};
 }
 
