@@ -509,6 +509,25 @@ bool begins_piece_of_program(std::u32string_view text) {
          text.front() == U'\u21aa';
 }
 
+/// "Total: 3.01 €" at the right, above a text that begins where others do.
+bool ParagraphFinder::ends_above_text(const Line& upper, const Line& lower) const {
+  constexpr double exact = 0.05, around = 20, directly = 2.2, half = 0.5, edge = 0.25, full = 4;
+  if (upper.right - upper.left > half * (lower.right - lower.left) ||
+      upper.right < lower.right - edge * upper.size ||
+      u_isULowercase(static_cast<UChar32>(lower.text[0])))
+    return false;
+  const auto begins_like = [&](const Line& line, double reach, double shortest) {
+    const double distance = reach * line.size;
+    return std::ranges::any_of(near(line.base - distance, line.base + distance, 0), [&](size_t i) {
+      return &lines_[i] != &line && same_frame(lines_[i], line) && lines_[i].right > shortest &&
+             std::abs(lines_[i].left - line.left) < exact * line.size;
+    });
+  };
+  // Beside a picture, several lines begin further in.
+  return begins_like(lower, around, -INFINITY) &&
+         !begins_like(upper, directly, upper.right - full * upper.size);
+}
+
 bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const {
   constexpr double tightest = 0.72;  // headings of web pages
   const double gap = upper.base - lower.base;
@@ -528,7 +547,7 @@ bool ParagraphFinder::fits_below(const Line& upper, const Line& lower, size_t u,
   // Equations below each other.
   if (find_aligned_sign(page_, lines_, upper, &lower) != nothing) return false;
   if (is_numerator(l) || is_in_next_stripe(upper, lower) || begins_row(upper, lower) ||
-      has_name_between(upper, lower))
+      has_name_between(upper, lower) || ends_above_text(upper, lower))
     return false;
   Matrix turn = upper.turn();
   return std::ranges::none_of(page_.obstacles, [&](const Obstacle& obstacle) {

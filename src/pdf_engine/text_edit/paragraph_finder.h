@@ -119,6 +119,7 @@ class ParagraphFinder {
   void part_entries(std::vector<Paragraph>& paragraphs) const;
   bool is_number_of_heading(const Line& line) const;
   bool begins_term(const Line& upper, const Line& lower, size_t u, size_t l) const;
+  bool ends_above_text(const Line& upper, const Line& lower) const;
   bool fits_below(const Line& upper, const Line& lower, size_t u, size_t l) const;
   static bool ends_with_page(std::u32string_view text);
   bool is_in_index(const Line& line) const;

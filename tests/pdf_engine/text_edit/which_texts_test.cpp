@@ -974,6 +974,15 @@ TEST_F(EditPage, SyllablesStayWholeWhereverTheirSignsWereDrawn) {
   EXPECT_EQ(texts->texts().at(0).text, "િ્ક િ્ક");
 }
 
+TEST_F(EditPage, ATotalAtTheRightIsNotTheFirstLineOfWhatFollows) {
+  open(
+      "BT /F 10 Tf 12 TL 132.8 300 Td (Total: 12 euro) Tj -112.8 -12 Td (It was a bright cold day "
+      "in "
+      "April, and the) Tj T* (clocks were striking thirteen.) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[0].text, "Total: 12 euro");
+}
+
 TEST_F(EditPage, CellsOfASheetWithoutLinesAreTextsOfTheirOwn) {
   // An amount that ends where the next column nearly begins, a name, and a long note.
   constexpr std::string_view rows[][3] = {
