@@ -65,13 +65,14 @@ std::string family_key(std::string_view name) {
       key.erase(at, style.size());
   std::string_view rest = key;
   drop_ending(rest, {"psmt", "mt", "ps"});
-  constexpr std::array<std::array<std::string_view, 2>, 6> equals = {
+  constexpr std::array<std::array<std::string_view, 2>, 7> equals = {
       {{"times", "timesnew"},
        {"liberationserif", "timesnew"},
        {"helvetica", "arial"},
        {"liberationsans", "arial"},
        {"couriernew", "courier"},
-       {"liberationmono", "courier"}}};
+       {"liberationmono", "courier"},
+       {"texpalladiolosf", "urwpalladiol"}}};  // its old figures
   for (auto [other, common] : equals)
     if (rest == other) return std::string(common);
   return std::string(rest);
