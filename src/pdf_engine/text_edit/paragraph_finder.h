@@ -251,6 +251,8 @@ class ParagraphFinder {
   static bool ends_openly(std::u32string_view text);
   bool begins_below_room(const Line& line, const Line& next, Alignment alignment,
                          double needed) const;
+  bool fills_column_with_squares(const Line& line, const Line& next,
+                                 const Paragraph& paragraph) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
   // Lines by themselves: single_line_alignment.cpp asks the questions that single_lines.cpp answers

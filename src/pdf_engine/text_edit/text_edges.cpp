@@ -1213,6 +1213,7 @@ bool ParagraphFinder::begins_code(const Paragraph& paragraph, size_t i) const {
   constexpr std::u32string_view signs = U"\\%#{}<@&$/|;";
   const size_t above = paragraph.lines[i - 1], line = paragraph.lines[i];
   const auto &upper = entries_[above], &lower = entries_[line];
+  if (fills_column_with_squares(lines_[above], lines_[line], paragraph)) return false;
   if (upper.is_spread && lower.is_spread) return true;
   // A brace at the end of one line tells what all of them are.
   constexpr std::u32string_view braces = U"{}";
@@ -1672,10 +1673,21 @@ bool ParagraphFinder::begins_below_room(const Line& line, const Line& next, Alig
          }) >= several;
 }
 
+/// East Asian letters go on below wherever their line is full, in the middle of a word, too.
+bool ParagraphFinder::fills_column_with_squares(const Line& line, const Line& next,
+                                                const Paragraph& paragraph) const {
+  constexpr char32_t first_letter = 0x3040, last_letter = 0x9fff;
+  constexpr double shortest = 15;
+  const auto is_square = [](char32_t c) { return c >= first_letter && c <= last_letter; };
+  return is_square(line.text.back()) && is_square(next.text.front()) &&
+         line.right - line.left > shortest * line.size && others_end_at(line.right, paragraph) > 0;
+}
+
 /// The next line's first word would still have fitted.
 bool ParagraphFinder::ends_early(const Line& line, const Line& next,
                                  const Paragraph& paragraph) const {
   if (is_joinable_hyphen(line.text, next.text)) return false;
+  if (fills_column_with_squares(line, next, paragraph)) return false;
   double letter =
       (next.right - next.left) / std::max<double>(1, static_cast<double>(next.text.size()));
   size_t word = end_of_first_word(next.text);
