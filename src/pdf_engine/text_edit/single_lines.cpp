@@ -1129,6 +1129,26 @@ bool ParagraphFinder::ends_opposite_margin(const Line& line) const {
   });
 }
 
+/// The last of three in the first or the last row of a page, where the second stands in the middle
+/// between the others. What stands in the margins tells nothing.
+bool ParagraphFinder::ends_header_of_three(const Line& line) const {
+  constexpr double exact = 0.03, apart = 3, middle = 0.25;
+  std::vector<const Line*> row;
+  bool is_below = false, is_above = false;
+  for (const Line& other : lines_) {
+    if (!same_frame(line, other) || other.hidden) continue;
+    is_below |= other.base > line.base + line.size;
+    is_above |= other.base < line.base - line.size;
+    if (std::abs(other.base - line.base) < exact * line.size) row.push_back(&other);
+  }
+  if (row.size() != 3 || is_below == is_above) return false;
+  std::ranges::sort(row, {}, &Line::left);
+  const double between = (row[0]->left + row[2]->right) / 2;
+  return row[2] == &line && row[1]->left > row[0]->right + apart * line.size &&
+         line.left > row[1]->right + apart * line.size &&
+         std::abs((row[1]->left + row[1]->right) / 2 - between) < middle * line.size;
+}
+
 /// At the foot or the head of a page, behind a text in its very middle; the page's number behind
 /// any.
 bool ParagraphFinder::ends_row_of_three(const Line& line, const pdf::Rect& area) const {
