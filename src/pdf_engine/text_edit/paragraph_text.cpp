@@ -1885,6 +1885,25 @@ void RowBuilder::add_new_blank(bool breaks) {
   has_row_ = false;
 }
 
+/// "3.3  Installation", with no item of a list right above or below.
+bool RowBuilder::is_behind_number_of_title(const Word& word) const {
+  constexpr double around = 3, exact = 0.05, wide = 0.5;
+  const std::vector<Word>& words = old_words_[0];
+  if (paragraph_.lines.size() > 1 || words.size() < 2 || &words[1] != &word || !is_number(words[0]))
+    return false;
+  const Line& line = lines_[paragraph_.lines[0]];
+  return std::ranges::none_of(lines_, [&](const Line& other) {
+    if (&other == &line || std::abs(other.base - line.base) > around * line.size) return false;
+    double end = -INFINITY;
+    return std::ranges::any_of(other.glyphs, [&](size_t glyph) {
+      const double left = left_of(page_, other, glyph);
+      const bool begins =
+          left > std::exchange(end, right_of(page_, other, glyph)) + wide * line.size;
+      return begins && std::abs(left - word.left) < exact * line.size;
+    });
+  });
+}
+
 void RowBuilder::add_old(size_t character) {
   auto [glyph, line] = text_.sources[character];
   if (glyph == nothing) {
@@ -1901,7 +1920,7 @@ void RowBuilder::add_old(size_t character) {
   }
   // The first word of a cell is gone: the next one stands there now, unless it has its own cell.
   const bool has_cell = std::ranges::any_of(old_words_[line], [&](const Word& word) {
-    return word.tab && word.letters.front().glyph == glyph;
+    return word.tab && word.letters.front().glyph == glyph && !is_behind_number_of_title(word);
   });
   // What touched the word before it leaves no gap between the two that are left.
   constexpr double legible = 0.17;

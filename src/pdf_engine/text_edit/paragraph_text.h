@@ -129,6 +129,7 @@ class RowBuilder {
   std::optional<double> behind_accents(const Word& word, const Line& line, size_t character) const;
   /// See LetterCase::kerning. Of the last letter of a word and the one behind it.
   double kerning(const Word& word, const Letter& next, char32_t character) const;
+  bool is_behind_number_of_title(const Word& word) const;
   void add_old(size_t character);
   void follow_divided_word(const Change& change);
   void drop_hyphen(size_t line);
