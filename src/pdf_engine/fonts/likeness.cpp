@@ -269,6 +269,7 @@ double seen_difference(const DrawnLetters& all, const StandIn& other) {
                 : Outlines::open(liberation_font_data(LiberationFont::for_look(other.look)));
   constexpr float blur = 0.03f, lighter = 0.15f, of_weight = 0.6f, upright = 0.06f, of_slant = 0.8f;
   float ink = 0, own_ink = 0, blurred = 0, shared = 0, slant = 0, reach = 0;
+  size_t strokes = 0, own_strokes = 0;
   for (const auto& [character, shape] : cut_letters(all)) {
     // Digits may go below the line, or not, in the same font.
     if (character <= U'9') continue;
@@ -286,6 +287,7 @@ double seen_difference(const DrawnLetters& all, const StandIn& other) {
       const Ink &here = shape.ink[row], &there = cut.ink[row];
       const Ink wide = widened(here, blur), own_wide = widened(there, blur);
       ink += length_of(here), own_ink += length_of(there);
+      strokes += here.size(), own_strokes += there.size();
       blurred += length_of(wide) + length_of(own_wide);
       shared += 2 * shared_length(wide, own_wide, shift);
       const float y = lowest + step * static_cast<float>(row);
@@ -295,6 +297,9 @@ double seen_difference(const DrawnLetters& all, const StandIn& other) {
     }
   }
   if (!(ink > 0) || !(own_ink > 0) || !(reach > 0)) return 0;
+  // Hollow letters, as those for sets of numbers.
+  constexpr double more = 1.45;
+  if (static_cast<double>(strokes) > more * static_cast<double>(own_strokes)) return 1;
   return 1 - shared / blurred +
          of_weight * std::max(0.f, std::abs(std::log(own_ink / ink)) - lighter) +
          of_slant * std::max(0.f, std::abs(slant / reach) - upright);

@@ -155,6 +155,21 @@ TEST(StandIn, HasCapitalsOfTheirHeight) {
   EXPECT_NEAR(found.back().high_scale, 1.1, 0.01);
 }
 
+TEST(StandIn, IsSeenBesideHollowLetters) {
+  const auto outlines = Outlines::open(liberation_font_data({.bold = true}));
+  ASSERT_TRUE(outlines);
+  DrawnLetters letters;
+  // These are the same in a mirror, which takes away what lies below it.
+  for (const char32_t letter : std::u32string_view(U"HIMOTUVXY")) {
+    LetterShape& shape = letters[letter] = outlines->letter(letter);
+    auto inside = shape.steps;
+    for (auto& step : inside)
+      for (auto& point : step.points) point.x = shape.advance + 0.04f - point.x;
+    shape.steps.insert(shape.steps.end(), inside.begin(), inside.end());
+  }
+  EXPECT_EQ(seen_difference(letters, {}), 1);
+}
+
 TEST(DrawnLetters, AreStrangeUnderOtherNames) {
   const auto font =
       Outlines::open(liberation_font_data({.bold = true, .family = LiberationFamily::Serif}));
