@@ -356,6 +356,13 @@ std::optional<ShownFont::Code> LetterCase::small_capital(const ShownFont& font, 
   return std::nullopt;
 }
 
+bool LetterCase::lacks_some_small_capitals(std::u32string_view text, size_t shown) {
+  std::array<bool, 2> found{};
+  for (const char32_t c : text)
+    if (is_lower(c)) found[small_capital(*page_.shown[shown].state.font, c, shown) ? 1 : 0] = true;
+  return found[0] && found[1];
+}
+
 /// "H.sc" says that it is an "h", too, and may be more frequent on the page. Or it says that it is
 /// an "H", and only headers show it: they are all in small capitals.
 ShownFont::Code LetterCase::usual_form(const ShownFont& font, ShownFont::Code code,
@@ -1452,7 +1459,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
   const auto lacks_small_capital = [&](char32_t c) {
     return is_lower(c) && !small_capital(own, c, shown);
   };
-  has_small_capitals_ = std::ranges::none_of(text, lacks_small_capital);
+  has_small_capitals_ = !wanted.is_plain_case && std::ranges::none_of(text, lacks_small_capital);
   bool keeps_font = !wanted.changes_font();
   // Or the font has only some of them: large ones stand in for the rest.
   std::optional<double> others_size;

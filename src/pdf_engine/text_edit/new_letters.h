@@ -18,6 +18,7 @@ struct Style {
   /// No letters of the page's own font, which lacks some of the text: the nearest one has all.
   bool is_whole = false;
   bool is_old = false;  ///< the page's own letters stay, whatever their font says that they are
+  bool is_plain_case = false;  ///< no small capitals of the font: it lacks some for these words
 
   bool changes_font() const { return bold || italic || generic || !family.empty(); }
   bool changes_widths() const { return changes_font() || scale != 1; }
@@ -85,6 +86,8 @@ class LetterCase {
   const FontLook& look_of(const ShownFont& font);
   /// How much the built-in font that comes nearest differs from it, as a part of the ink.
   double difference_of_builtin(const ShownFont& font) { return stand_ins(font).back().difference; }
+  /// Some small letters of a text have small capitals of the kind that `shown` has, others none.
+  bool lacks_some_small_capitals(std::u32string_view text, size_t shown);
   /// Its letters are signs, or those of another script.
   bool says_other_letters(const ShownFont& font);
   /// And a program made these up: they don't even stand for letters of that script.

@@ -1389,6 +1389,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     style.is_whole = change.is_whole, style.is_old = change.is_old;
     const std::vector<size_t> replaced = letters_replaced_by(change);
     const std::u32string& text = change.text;
+    style.is_plain_case = !change.is_old && letters_.lacks_some_small_capitals(text, anchor.shown);
     for (size_t start = 0; start < text.size();) {
       if (is_blank(text[start])) {
         add_new_blank(text[start] == U'\n');
@@ -2230,7 +2231,9 @@ std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& te
 /// many sizes, and a minus that says that it is a hyphen. What stands on the page does not become
 /// the other one.
 void RowBuilder::keep_form(NewLetter& letter, size_t glyph, const Style& style) {
-  if (glyph == nothing || page_.glyphs[glyph].text != std::u32string_view(&letter.character, 1))
+  const auto c = static_cast<UChar32>(letter.character);
+  if (glyph == nothing || (style.is_plain_case && u_isULowercase(c)) ||
+      page_.glyphs[glyph].text != std::u32string_view(&letter.character, 1))
     return;
   const ShownText &old = page_.shown[page_.glyphs[glyph].shown], &shown = page_.shown[letter.shown];
   const ShownFont* font =

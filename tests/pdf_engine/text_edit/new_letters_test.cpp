@@ -366,6 +366,7 @@ TEST_F(EditPage, SmallCapitalsDoNotMixWithOtherLetters) {
   EXPECT_EQ(codes(0, "aa", "cbd"), "46 45 47 ");
   EXPECT_EQ(codes(1, "bad", "cab"), "66 64 65 ");
   EXPECT_EQ(codes(1, "bad", "ebc"), "48 45 46 ") << "there is no such \"e\"";
+  EXPECT_EQ(codes(1, "bad", "cab ebc"), "46 44 45 48 45 46 ") << "nor for half of the words";
 
   // The bold ones of TeX are not those of its other bold letters, whatever both are called.
   const auto font = [](std::string_view name, int width_of_o) {
