@@ -1056,6 +1056,13 @@ class Flow {
     return std::max(*edge - width, std::min(free, left));
   }
 
+  /// A line of words that needs more room than before rather goes on below than over the margin.
+  bool keeps_margin() const {
+    return (setting_.alignment == Alignment::Left || setting_.alignment == Alignment::Justify) &&
+           !setting_.is_program && !setting_.is_formula && !setting_.is_page_title &&
+           !setting_.ends_header && !setting_.may_overlap && !setting_.moves;
+  }
+
   double end_of(const Row& row, const Part& part, double left) const {
     if (part.end < row.words.size()) {
       size_t next = part.end;
@@ -1064,7 +1071,9 @@ class Flow {
       const double gap = next == part.end ? std::max(row.words[next].gap, 0.) : INFINITY;
       return row.words[next].left - std::min(0.4 * setting_.size, gap);
     }
-    if (setting_.anew) return setting_.wraps ? setting_.right : INFINITY;
+    if (setting_.anew && !setting_.wraps)
+      return keeps_margin() ? std::max(row.right, way_.margin) : INFINITY;
+    if (setting_.anew) return setting_.right;
     // What stands beside its old place is not where it is dragged.
     if (setting_.moves) return setting_.wraps ? std::max(setting_.right, row.right) : INFINITY;
     if (setting_.is_formula && setting_.may_overlap) return INFINITY;
@@ -1701,6 +1710,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
   std::vector<Flow::Way> all = in_margin;
   const double farthest = room.farthest_margin();
   all.insert(all.begin() + 4, {{even, farthest}, {narrow, farthest}});
+  if (setting.anew && setting.alignment != Alignment::Justify) all.push_back({even, INFINITY});
   if (setting.alignment == Alignment::Justify && setting.wraps && !setting.anew) {
     // A formula in front of the new words has to stay.
     for (const bool pulls : {true, false})

@@ -999,6 +999,19 @@ double Room::margin_in_frame(double left) const {
   return before < widest * size_ ? std::max(to - before, own_right_) : INFINITY;
 }
 
+std::pair<double, double> Room::ends_of_entries() const {
+  constexpr double around = 15;
+  const Line& own = lines_[paragraph_.lines[0]];
+  const double wall = own_left_ - gap_before(own.base, own_left_, INFINITY);
+  std::pair ends(own_left_, own_right_);
+  for (const Line& line : lines_)
+    if (!line.hidden && dot(line.along, own.along) > 0.99 && line.left > wall &&
+        line.left < own_right_ && line.right > own_left_ &&
+        std::abs(line.base - own.base) < around * size_)
+      ends = {std::min(ends.first, line.left), std::max(ends.second, line.right)};
+  return ends;
+}
+
 double Room::usual_margin(double left) const {
   if (column_right_) return *column_right_;
   if (const double margin = margin_in_frame(left); margin < INFINITY) return margin;

@@ -27,6 +27,8 @@ class Room {
   double margin_in_frame(double left) const;
   /// Where texts begin and end in the cell that it stands in, if that has drawn sides.
   std::optional<std::pair<double, double>> edges_of_cell() const;
+  /// In a row without lines, the entries above and below tell where the cell begins and ends.
+  std::pair<double, double> ends_of_entries() const;
   /// A line over a column, with the same middle as the text, tells how wide that is.
   std::optional<double> right_below_rule() const;
   /// The same for lines in the middle, which tell nothing about the page's margins.

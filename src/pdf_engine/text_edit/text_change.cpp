@@ -1331,12 +1331,13 @@ void take_room_to_align(const Room& room, const Line& first, Alignment old, Sett
     return;
   }
   if (setting.lines > 1) return;
-  // The last cell of a row without lines ends nobody knows where.
   const bool is_cell = std::isfinite(room.gap_before(first.base, first.left, INFINITY));
-  const double widest = is_cell ? setting.right : room.usual_margin(first.left);
-  setting.right = room.right_end(first.base, first.right, std::max(setting.right, widest));
+  const auto [from, to] = is_cell
+                              ? room.ends_of_entries()
+                              : std::pair(room.usual_beginning(), room.usual_margin(first.left));
+  setting.right = room.right_end(first.base, first.right, std::max(setting.right, to));
   if (old == Alignment::Center || old == Alignment::Right)
-    setting.left = room.left_end(first.base, first.left, room.usual_beginning());
+    setting.left = room.left_end(first.base, first.left, from);
 }
 
 /// Where its longest line ends: that has room as before. But where most long lines of the column
@@ -1726,9 +1727,11 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   if (edit.alignment && !edit.width && edit.move.length() == 0) {
     const double old_left = setting.left;
     take_room_to_align(room, first, paragraph.alignment, setting);
-    // Indents stay.
+    // Indents stay, but lines that were in the middle or at the right have none.
     const double by = setting.left - old_left;
-    for (Row& row : set.rows) row.left += by;
+    const bool has_indents =
+        paragraph.alignment == Alignment::Left || paragraph.alignment == Alignment::Justify;
+    for (Row& row : set.rows) row.left = has_indents ? row.left + by : setting.left;
     if (setting.rest_left) *setting.rest_left += by;
   }
   if (setting.anew && !edit.alignment && !edit.width && setting.lines > 1 &&
