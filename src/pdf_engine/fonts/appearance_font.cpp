@@ -300,6 +300,11 @@ std::string AppearanceFont::subset_name() const {
   return name;
 }
 
+bool AppearanceFont::is_slanted() const {
+  if (installed_) return installed_->is_slanted();
+  return look_.italic && !drawn_ && !many_scripts_ && !takes_utf16();
+}
+
 LetterShape AppearanceFont::shape(char32_t character) const {
   if (installed_) return installed_->letter_shape(character);
   if (outlines_) return outlines_->shape(character) ? *outlines_->shape(character) : LetterShape();

@@ -66,7 +66,10 @@ class AppearanceFont {
   /// a glyph show as "?", and are found and copied as themselves.
   static AppearanceFont embedded(const FontLook& look);
 
+  /// What was wanted.
   const FontLook& look() const { return look_; }
+  /// Whether its letters really are: few scripts have slanted ones.
+  bool is_slanted() const;
   /// What subsets of it are called, behind their tag: "LiberationSans-Bold".
   std::string subset_name() const;
   /// As this computer draws a letter of it; empty when that is not known.

@@ -32,6 +32,8 @@ class SystemFont {
   /// Equal for fonts that would be written alike.
   std::string key() const;
 
+  /// Those of many scripts are not, whatever was wanted.
+  bool is_slanted() const;
   bool has(char32_t character) const;
   float text_width(std::string_view text, float size) const;
 

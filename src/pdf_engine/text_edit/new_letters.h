@@ -15,6 +15,8 @@ struct Style {
   double scale = 1;         ///< of the size
   double stretch = 1;       ///< of the widths, besides
   std::string colour = {};  ///< an operator: "1 0 0 rg"
+  /// How thick a line around the letters makes them bold, as a part of the size; 0: none any more.
+  std::optional<double> outline = {};
   /// No letters of the page's own font, which lacks some of the text: the nearest one has all.
   bool is_whole = false;
   bool is_old = false;  ///< the page's own letters stay, whatever their font says that they are

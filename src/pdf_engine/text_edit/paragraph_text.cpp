@@ -1318,11 +1318,9 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     auto add_until = [&](size_t end) {
       while (next < end) {
         size_t glyph = text_.sources[next].glyph, start = next++;
-        // Pictures may have names, but no letters; and nobody knows what some signs say.
+        // Pictures may have names, but no letters.
         constexpr size_t longest_ligature = 4;
-        if (glyph == nothing || page_.glyphs[glyph].text.empty() ||
-            page_.glyphs[glyph].text.size() > longest_ligature)
-          continue;
+        if (glyph == nothing || page_.glyphs[glyph].text.size() > longest_ligature) continue;
         // The accent of a capital may be drawn by itself.
         while (next < end && text_.sources[next].glyph != nothing &&
                (page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown ||
@@ -1385,7 +1383,12 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     rows_.back().edited = true;
 
     Style style = style_;
-    if (change.keeps_font) style = {.scale = style_.scale, .colour = style_.colour};
+    if (change.keeps_font) {
+      style = {.scale = style_.scale, .colour = style_.colour};
+      const bool is_marker = change.start == 0 && change.end == 1 && change.end < text_.text.size();
+      if (style_.bold && !(is_marker && is_bullet(change.text[0])))
+        style.outline = outline_for(*style_.bold, page_.glyphs[anchor.glyph].shown);
+    }
     style.is_whole = change.is_whole, style.is_old = change.is_old;
     const std::vector<size_t> replaced = letters_replaced_by(change);
     const std::u32string& text = change.text;
@@ -2143,30 +2146,40 @@ bool RowBuilder::lacks_bold(const ShownFont& font, size_t shown) {
 
 /// Where no font has the same letters bold, a line around their own makes them so, and goes when
 /// they are bold no more.
+std::optional<double> RowBuilder::outline_for(bool bold, size_t shown) const {
+  constexpr double thickness = 0.03;
+  const bool has_line = page_.shown[shown].line_width > 0;
+  return bold == has_line ? std::nullopt : std::optional(bold ? thickness : 0);
+}
+
 std::optional<std::vector<NewLetter>> RowBuilder::restyled(const std::u32string& text, size_t shown,
                                                            const Style& style) {
-  constexpr double thickness = 0.03;
-  const double line = page_.shown[shown].line_width;
-  const bool is_own = !style.generic && style.family.empty();
+  const bool has_line = page_.shown[shown].line_width > 0,
+             is_own = !style.generic && style.family.empty();
   Style others = style;
-  if (line > 0 && is_own) others.bold.reset();
-  auto letters = letters_.word(text, shown, others);
-  if (!letters || !style.bold || !is_own) return letters;
-  std::optional<double> outline;
-  if (line > 0 && !*style.bold) {
-    outline = 0;
-  } else if (line == 0 && *style.bold && !style.italic &&
-             lacks_bold(*page_.shown[shown].state.font, shown)) {
+  if (has_line && is_own && style.bold) {
     others.bold.reset();
-    auto own = letters_.word(text, shown, others);
-    if (!own || std::ranges::any_of(*own, [&](const NewLetter& it) { return stands_in(it); }))
-      return letters;
-    letters = std::move(own);
-    outline = thickness * page_.shown[shown].size * style.scale;
+    others.outline = outline_for(*style.bold, shown);
   }
-  for (NewLetter& letter : *letters)
-    if (outline) letter.outline = outline;
-  return letters;
+  auto letters = letters_.word(text, shown, others);
+  // Letters of scripts that are never slanted rather stay than become upright ones of another font.
+  const auto is_upright = [&](const NewLetter& it) {
+    return it.font != SIZE_MAX && letters_.fonts()[it.font].added &&
+           !letters_.fonts()[it.font].added->is_slanted();
+  };
+  if (letters && is_own && style.italic == true &&
+      2 * std::ranges::count_if(*letters, is_upright) > std::ssize(*letters)) {
+    others.italic.reset();
+    letters = letters_.word(text, shown, others);
+  }
+  if (!letters || !is_own || others.bold != true || others.italic ||
+      !lacks_bold(*page_.shown[shown].state.font, shown))
+    return letters;
+  others.bold.reset();
+  others.outline = outline_for(true, shown);
+  auto own = letters_.word(text, shown, others);
+  const auto stands_in = [&](const NewLetter& it) { return this->stands_in(it); };
+  return own && std::ranges::none_of(*own, stands_in) ? own : letters;
 }
 
 /// Some formulas have letters of their own, such as "𝑥", which nobody types.

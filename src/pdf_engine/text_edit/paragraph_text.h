@@ -148,6 +148,7 @@ class RowBuilder {
   std::optional<std::vector<NewLetter>> write(const std::u32string& text, const Anchor& anchor,
                                               const Style& style);
   bool stands_in(const NewLetter& letter) const;
+  std::optional<double> outline_for(bool bold, size_t shown) const;
   bool lacks_bold(const ShownFont& font, size_t shown);
   std::optional<std::vector<NewLetter>> restyled(const std::u32string& text, size_t shown,
                                                  const Style& style);

@@ -194,6 +194,61 @@ TEST_F(EditPage, ChangesOfTheLookLeaveTheRestAsItIs) {
   EXPECT_NEAR(letters.at(1).x - letters.at(0).right, 2.5, 0.1);
 }
 
+TEST_F(EditPage, AlignsLinesAndEntriesWithoutACell) {
+  open(
+      "BT /F 10 Tf 1 0 0 1 200 300 Tm (Scalable Library) Tj 1 0 0 1 184.4 288 Tm (for Large "
+      "Problems) Tj 1 0 0 1 216.7 276 Tm (of Any Kind) Tj ET");
+  ASSERT_EQ(texts->texts().at(0).alignment, Alignment::Right);
+  const std::string lines = texts->texts()[0].text;
+  const auto rows = need(texts->set({.new_text = lines, .alignment = Alignment::Left})).rows;
+  EXPECT_NEAR(rows.at(0).letters.at(0).x, rows.at(1).letters.at(0).x, 0.1);
+
+  // As far as the others of its column, not up to the one beside it.
+  open(
+      "BT /F 10 Tf 1 0 0 1 20 300 Tm (Oats) Tj 1 0 0 1 154.44 300 Tm (9) Tj 1 0 0 1 20 280 Tm "
+      "(Wheat) Tj 1 0 0 1 132.2 280 Tm (12345) Tj 1 0 0 1 20 260 Tm (Rye) Tj 1 0 0 1 148.88 260 "
+      "Tm (17) Tj ET");
+  const auto& all = texts->texts();
+  const auto nine = std::ranges::find(all, "9", &EditablePage::Text::text);
+  ASSERT_NE(nine, all.end());
+  const auto number = need(texts->set({.text = static_cast<size_t>(nine - all.begin()),
+                                       .new_text = "9",
+                                       .alignment = Alignment::Left}));
+  EXPECT_NEAR(number.rows.at(0).letters.at(0).x, 132.2, 0.1);
+}
+
+TEST_F(EditPage, ALineThatNeedsMoreRoomGoesOnBelow) {
+  open("BT /F 10 Tf 20 300 Td (There is no room for more than these words on one line here) Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  for (const TextWish& wish :
+       {TextWish{.new_text = text, .size = 12}, TextWish{.new_text = text, .bold = true}})
+    EXPECT_EQ(need(texts->set(wish)).rows.size(), 2u);
+}
+
+TEST_F(EditPage, LettersThatNobodyCanReadGoWithTheOthers) {
+  open_with("/F 5 0 R /S 6 0 R", "BT /F 10 Tf 20 300 Td (a ) Tj /S 10 Tf (AB) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+             "<< /Type /Font /Subtype /Type1 /BaseFont /Signs /FirstChar 65 /Widths [600 600] "
+             "/Encoding << /Differences [65 /nobody.knows /nor.this] >> >>"});
+  const std::string text = texts->texts().at(0).text;
+  ASSERT_EQ(text, "a \xef\xbf\xbd\xef\xbf\xbd");
+  for (const auto& letter : need(texts->set({.new_text = text, .size = 20})).rows.at(0).drawn)
+    EXPECT_FLOAT_EQ(letter.size, 20);
+  const auto bold = need(texts->set({.new_text = text, .bold = true})).rows.at(0).drawn;
+  EXPECT_GT(bold.back().outline, 0) << "no font has them bold";
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = text, .bold = true, .size = 20}}), "");
+  EXPECT_EQ(texts->texts().at(0).text, text);
+}
+
+TEST_F(EditPage, ScriptsWithoutSlantedLettersKeepTheirFont) {
+  open("BT /C 10 Tf 20 300 Td <4e2d6587> Tj ET");
+  const std::string text = texts->texts().at(0).text;
+  const auto before = need(texts->set({.new_text = text})).rows.at(0).drawn;
+  const auto after = need(texts->set({.new_text = text, .italic = true})).rows.at(0).drawn;
+  ASSERT_EQ(after.size(), before.size());
+  EXPECT_EQ(after[0].font, before[0].font);
+}
+
 TEST_F(EditPage, BulletsStayWhateverTheirFontCallsThem) {
   open("BT /A 10 Tf 20 300 Td <88> Tj /F 10 Tf 12 0 Td (An item) Tj ET");
   const std::string text = texts->texts().at(0).text;
