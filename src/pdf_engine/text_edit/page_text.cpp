@@ -366,8 +366,12 @@ class Reader : public walk::Visitor {
     if (is_on_same) return;
     if (const pdf::Rect box = content::common_part(path.box(), path.operation.state.clip);
         (path.is_stroked() || is_colour) && box.left <= box.right && box.bottom <= box.top &&
-        page_.figures.size() < most_rules)
+        page_.figures.size() < most_rules) {
       page_.figures.push_back(box);
+      if (std::ranges::any_of(path.parts, [](const auto& it) { return it.operation == 'c'; }) &&
+          !is_rounded_box(path) && !is_rounded_ground(path, box))
+        page_.rounds.push_back(box);
+    }
     if (path.is_stroked() && !path.is_filled()) add_ends(path);
     if (is_colour && is_box(path) && fills_.size() < most_fills)
       fills_.push_back({path.box(), fill_of(path.operation)});

@@ -191,6 +191,7 @@ struct PageText {
   std::vector<pdf::Rect> drawings;  ///< curves and slanted lines, in short pieces
   std::vector<pdf::Rect> shapes;    ///< small ones with many sides, which may be letters
   std::vector<pdf::Rect> figures;   ///< the boxes around all that is drawn, path by path
+  std::vector<pdf::Rect> rounds;    ///< of these, circles and the like
   std::vector<LineEnd> ends;
   std::vector<pdf::Rect> badges;    ///< frames, about as high as a line or two
   std::vector<pdf::Rect> shades;    ///< areas that are as high as a line or two, in a colour

@@ -132,6 +132,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_surroundings(own);
   find_neighbours(own);
   find_fraction(own);
+  stay_in_round(own);
   find_backgrounds();
   find_ground();
   stay_on_block(own);
@@ -778,6 +779,21 @@ void Room::find_fraction(const pdf::Rect& own) {
     inside_.left = std::max(inside_.left, bar.left);
     inside_.right = std::min(inside_.right, bar.right);
   }
+}
+
+/// The label of a ball, which may be painted with many circles, does not grow out of the largest.
+void Room::stay_in_round(const pdf::Rect& own) {
+  constexpr double exact = 0.15, highest = 12;
+  pdf::Rect ball;
+  for (const pdf::Rect& it : page_.rounds)
+    if (const pdf::Rect round = content::bounds(turn_, it);
+        round.left < own.left && round.right > own.right && round.bottom < own.bottom &&
+        round.top > own.top && round.height() < highest * size_ && round.width() > ball.width() &&
+        std::abs(round.left + round.right - own.left - own.right) < 2 * exact * size_)
+      ball = round;
+  if (!(ball.width() > 0)) return;
+  inside_.left = std::max(inside_.left, ball.left);
+  inside_.right = std::min(inside_.right, ball.right);
 }
 
 /// Cells of one row, and the rest of a line behind a wide gap. What stands in another column begins

@@ -147,6 +147,7 @@ class Room {
   void find_surroundings(const pdf::Rect& own);
   void find_neighbours(const pdf::Rect& own);
   void find_fraction(const pdf::Rect& own);
+  void stay_in_round(const pdf::Rect& own);
   void find_backgrounds();
   void find_ground();
   void stay_on_block(const pdf::Rect& own);

@@ -490,6 +490,17 @@ TEST_F(EditPage, WordsStayInTheirCircleHoweverManyLinesADrawingHas) {
   EXPECT_FALSE(texts->set({.new_text = "the gardens"}));
 }
 
+TEST_F(EditPage, LabelsStayOnABallThatIsPaintedWithManyCircles) {
+  std::string ball = "3 w ";
+  for (int r = 30; r > 0; r -= 3)
+    ball += fmt::format("1 0.{} 0 RG {} 303 m {} {} {} {} {} 303 c {} {} {} {} {} 303 c S ", r,
+                        50 - r, 50 - r, 303 + r, 50 + r, 303 + r, 50 + r, 50 + r, 303 - r, 50 - r,
+                        303 - r, 50 - r);
+  open(ball + "BT /F 10 Tf 38.88 300 Td (hope) Tj ET");
+  EXPECT_TRUE(texts->set({.new_text = "hopes"}));
+  EXPECT_FALSE(texts->set({.new_text = "hope for more"}));
+}
+
 TEST_F(EditPage, LettersStayWhereSomethingIsPaintedThroughThem) {
   open("q BT /F 10 Tf 7 Tr 20 300 Td (one) Tj ET 20 295 20 15 re f Q");
   EXPECT_TRUE(texts->set({.new_text = "on"}));
