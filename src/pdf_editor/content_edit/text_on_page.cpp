@@ -36,6 +36,11 @@ struct Boxed {
   std::vector<size_t> places;  ///< of each of its bytes in what was typed, and of its end
 };
 
+bool lacks_letters(const engine::EngineError& error) {
+  using Kind = engine::EngineError::Kind;
+  return error.kind == Kind::NoFontForText || error.kind == Kind::JoinedLetters;
+}
+
 Boxed with_boxes(std::string_view typed, std::string_view old) {
   const std::u32string known = foundation::to_utf32(old);
   const auto runs_otherwise = [&](char32_t letter) {
@@ -167,7 +172,7 @@ bool TextOnPage::set_rows(std::string_view text) {
     overlaps_ = set.has_value();
     covers_text_below_ = set && set->covers_text_below;
   }
-  if (!set) return set.error().kind != engine::EngineError::Kind::NoFontForText;
+  if (!set) return !lacks_letters(set.error());
   rows_ = std::move(set->rows), rules_ = std::move(set->rules);
   return true;
 }
@@ -206,7 +211,7 @@ bool TextOnPage::set_new_text(std::string_view text) {
     unlike_ = set.error().text;
     set = content_->set(added(std::string(text)));
   }
-  if (!set) return set.error().kind != engine::EngineError::Kind::NoFontForText;
+  if (!set) return !lacks_letters(set.error());
   // What is typed or pasted goes on below before it leaves the page.
   constexpr float margin = 12, narrowest = 60;
   const float right = content_->shown().width() - margin, room = right - added("").box.x;

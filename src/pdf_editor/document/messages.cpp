@@ -137,6 +137,8 @@ SharedString change_failure(const EngineError& error) {
       return tr("change.text_not_editable");
     case Kind::NoFontForText:
       return tr("change.no_font");
+    case Kind::JoinedLetters:
+      return tr("change.joined_letters");
     case Kind::NoLikeFont:
       return missing_letters(error.text);
     case Kind::TextWouldMoveOthers:

@@ -108,6 +108,8 @@ std::string EngineError::message() const {
       return "this text cannot be edited here";
     case NoFontForText:
       return "no font here can write this text";
+    case JoinedLetters:
+      return "letters that join or change places in words cannot be written here yet";
     case NoLikeFont:
       return "the font of this text has no \"" + text + "\", and no other font looks like it";
     case TextWouldMoveOthers:

@@ -50,6 +50,7 @@ struct EngineError {
     CropTooSmall,
     TextNotEditable,
     NoFontForText,
+    JoinedLetters,  ///< which cannot be written one by one
     NoLikeFont,  ///< text: the missing letters
     TextWouldMoveOthers,
     TextOffPage,

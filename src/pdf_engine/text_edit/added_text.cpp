@@ -45,7 +45,7 @@ class Setter {
       }
       auto letter =
           letters_.letter(character == U'\t' ? U' ' : character, text_.look, text_.family);
-      if (!letter) return Err(EngineError(EngineError::Kind::NoFontForText));
+      if (!letter) return Err(why_not_written({&character, 1}));
       if (letter->is_unlike && unlike.find(character) == unlike.npos) unlike += character;
       line_.push_back({character, start, 0, static_cast<float>(letter->width) * size_, letter->font,
                        std::move(letter->bytes)});

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pdf_engine/engine/error.h"
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/fonts/letters.h"
 #include "pdf_engine/fonts/likeness.h"
@@ -57,6 +58,9 @@ struct NewLetter {
   double spacing = 0;                  ///< on the page
   bool is_unlike = false;              ///< its font lacks it, and no other comes near
 };
+
+/// Why no font has some letters of a text.
+engine::EngineError why_not_written(std::u32string_view text);
 
 /// Where new letters come from: the font of the text around them; where it lacks one, the same
 /// family elsewhere on the page or in the document, or the font itself if it is installed, under

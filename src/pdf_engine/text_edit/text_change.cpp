@@ -1616,7 +1616,11 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   ParagraphText text = ParagraphText::read(model.lines(), paragraph);
   RowBuilder builder(model.page, model.lines(), paragraph, text, letters, edit.style);
   auto rows = builder.build(edit.changes);
-  if (!rows) return Err(EngineError(Kind::NoFontForText));
+  if (!rows) {
+    std::u32string text;
+    for (const Change& change : edit.changes) text += change.text;
+    return Err(why_not_written(text));
+  }
   // All that it says is one drawing.
   if (edit.style.scale != 1 && edit.changes.empty() && builder.dropped.empty())
     return Err(EngineError(Kind::TextNotEditable));

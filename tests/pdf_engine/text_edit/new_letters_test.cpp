@@ -167,6 +167,15 @@ TEST_F(EditPage, NewWordsAreNotWrittenInLettersOfAnotherScript) {
   EXPECT_EQ(std::ranges::count_if(drawn, is_new), 4);
 }
 
+TEST_F(EditPage, LettersThatJoinAreRefusedForThatReason) {
+  open("BT /F 10 Tf 20 300 Td (Word) Tj ET");
+  for (const auto& [text, why] : {std::pair("हिन्दी", EngineError::Kind::JoinedLetters),
+                                  {"\U0010fffd", EngineError::Kind::NoFontForText}}) {
+    EXPECT_EQ(texts->set({.new_text = text}).error(), why) << text;
+    EXPECT_EQ(texts->set(AddText{.page = key(), .text = text, .box = {50, 100}}).error(), why);
+  }
+}
+
 TEST_F(EditPage, WordsBetweenEastAsianLettersLeaveThemAlone) {
   open("BT /C 10 Tf 20 300 Td <4ee53002> Tj ET");
   const auto row = need(texts->set({.new_text = "以 – hope。"})).rows.at(0);
