@@ -1835,7 +1835,7 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   // The mark of a note has no room in the margin.
   if (keeps_place && setting.alignment == Alignment::Right && paragraph.is_formula &&
       first.left > room.leftmost_text() && set.rows.size() == 1 && !set.rows[0].words.empty() &&
-      set.rows[0].words.front().left < room.leftmost_text() && bonds.ends_there())
+      set.rows[0].words.front().left < room.leftmost_text() - first.size && bonds.ends_there())
     return Err(EngineError(Kind::TextWouldMoveOthers));
   // The rest of a formula stands behind it.
   if (keeps_place && setting.lines == 1 && text.text.ends_with(U'=') && set.rows.size() > 1)

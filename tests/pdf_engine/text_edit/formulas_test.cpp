@@ -127,4 +127,24 @@ TEST_F(EditPage, LettersInFormulasTakeThePlaceOfOthers) {
             EngineError(EngineError::Kind::TextWouldMoveOthers).message());
 }
 
+TEST_F(EditPage, LimitsKeepToTheirSign) {
+  const std::string no_room = EngineError(EngineError::Kind::TextWouldMoveOthers).message();
+  // The middle of the sum is at 25.25.
+  open("BT /X 10 Tf 20 310 Td (P) Tj /F 7 Tf 3.5 -22 Td (k) Tj /F 10 Tf 10 12 Td (abc) Tj ET");
+  EXPECT_EQ(places("k", "mm"), "19 mm");
+  EXPECT_EQ(places("k", "k and more"), no_room);
+  // The upper one stands behind its sign, and above what follows.
+  open("BT /X 10 Tf 20 310 Td (Q) Tj /F 7 Tf 8.6 -3 Td (k) Tj /F 10 Tf 4.4 -7 Td (abc) Tj ET");
+  EXPECT_EQ(places("k", "n"), "29 n");
+  EXPECT_EQ(places("k", "mmm"), no_room);
+}
+
+TEST_F(EditPage, HalvesOfAFractionStayInItsMiddle) {
+  // The upper one was read as a part of the line.
+  open(
+      "BT /F 10 Tf 20 300 Td (f = ) Tj 20 6 Td (a - b) Tj 1.67 -13.5 Td (mm) Tj 28.33 7.5 Td "
+      "(+ c) Tj ET 0.4 w 40 302.5 m 60.03 302.5 l S");
+  EXPECT_EQ(places("mm", "i"), "49 i");
+}
+
 }  // namespace pdf_editor::text_edit

@@ -1727,6 +1727,14 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "BT /M 10 Tf 58 350 Td (teorema) Tj 54 0 Td (One) Tj -42 -60 Td (legge) Tj 42 0 Td (Two) Tj "
        "-66 -60 Td (postulato) Tj 66 0 Td (Two) Tj -42 -60 Td (norma) Tj 42 0 Td (Two) Tj ET",
        "legge", Alignment::Right},
+      {"names in the margin, above what they name",
+       "BT /M 10 Tf 58 350 Td (teorema) Tj 54 -12 Td (One) Tj -42 -48 Td (legge) Tj 42 -12 Td "
+       "(Two) Tj -66 -48 Td (postulato) Tj 66 -12 Td (Two) Tj -42 -48 Td (norma) Tj 42 -12 Td "
+       "(Two) Tj ET",
+       "legge", Alignment::Right},
+      {"values of one length with their names, away from where a text begins",
+       "BT /F 10 Tf 20 300 Td (Old garden) Tj 48 -12 Td (A:31) Tj 0 -12 Td (A:32) Tj ET", "A:32",
+       Alignment::Left},
       {"a line of a program, full of signs",
        "BT /M 10 Tf 20 312 Td (if \\(a[10]\\)) Tj 6 -12 Td (a[1] = 2;) Tj ET", "a[1] = 2;",
        Alignment::Left},

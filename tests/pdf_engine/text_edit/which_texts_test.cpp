@@ -153,6 +153,20 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
   EXPECT_EQ(texts->texts().size(), 4u) << "a program whose words are as wide as in another font";
 }
 
+TEST_F(EditPage, EntriesOfALogGoOnBelowTheirDates) {
+  open(
+      "BT /D 10 Tf 20 340 Td (1999-08) Tj /F 10 Tf 50 0 Td (It was a bright cold day in April, and "
+      "the clock) Tj -50 -12 Td (struck thirteen times, all of them as loud as ever.) Tj /D 10 Tf "
+      "0 -24 Td (1999-09) Tj /F 10 Tf 50 0 Td (It was a bright cold day in April, and the clock) "
+      "Tj -50 -12 Td (struck thirteen times, all of them as loud as ever.) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
+}
+
+TEST_F(EditPage, TheStarOfANoteStandsOverTheCommaBehindItsName) {
+  open("BT /F 10 Tf 20 300 Td (Petra Able, and others) Tj /F 7 Tf 47 3.6 Td (*) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).text, "Petra Able*, and others");
+}
+
 TEST_F(EditPage, EachKeyBeginsItsExplanation) {
   open(
       "BT /M 8 Tf 20 300 Td (C-h key) Tj /F 10 Tf 48 0 Td (tell what this key does and how) Tj /M "
