@@ -208,10 +208,12 @@ void Bonds::add_fraction(const pdf::Rect& bar) {
   const Line& own = lines_[paragraph_.lines[0]];
   if (own.left > bar.left - exact * size_ && own.left < bar.right) {
     bars_.push_back(bar);
-    stands_in_middle_ |=
-        paragraph_.lines.size() == 1 && is_in_middle(bar) &&
-        (own.base > bar.top ? (below || has_half(bar)) && own.base < bar.top + highest * size_
-                            : (above || has_half(bar)) && own.base > bar.bottom - deepest * size_);
+    const bool is_upper = own.base > bar.top;
+    const bool is_close =
+        is_upper ? own.base < bar.top + highest * size_ : own.base > bar.bottom - deepest * size_;
+    if (paragraph_.lines.size() == 1 && is_in_middle(bar) && is_close &&
+        ((is_upper ? below : above) || has_half(bar)))
+      stands_in_middle_ = true, half_of_ = bar;
   }
   // An arrow goes on beside its names.
   constexpr double longer = 1.5;
@@ -404,7 +406,12 @@ bool Bonds::are_torn(std::span<const Row> rows) const {
               word.letters, [&](const Letter& letter) { return is_torn_off(word, letter); });
         }))
       return true;
-    if (stands_in_middle_) return std::abs(left + right) > 2 * most * size_;
+    if (stands_in_middle_)
+      return std::abs(left + right) > 2 * most * size_ ||
+             (half_of_ && ((line.left + left < half_of_->left - most * size_ &&
+                            part_beside(*half_of_, -INFINITY, false)) ||
+                           (line.right + right > half_of_->right + most * size_ &&
+                            part_beside(*half_of_, -INFINITY, true))));
     return ((has_sunk || std::abs(left) > most * size_) && part_beside(number, false)) ||
            ((has_sunk || std::abs(right) > most * size_) &&
             (part_beside(number, true) || has_exponent(number)));

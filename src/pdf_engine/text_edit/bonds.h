@@ -69,9 +69,10 @@ class Bonds {
   double lowest_ = INFINITY, highest_ = -INFINITY;
   std::vector<Part> parts_;  // of other texts, close to this one
   std::vector<pdf::Rect> blanks_;
-  std::vector<pdf::Rect> bars_;    // of fractions
-  std::optional<pdf::Rect> root_;  // the line over the text
-  std::vector<size_t> others_;     // their lines
+  std::vector<pdf::Rect> bars_;       // of fractions
+  std::optional<pdf::Rect> half_of_;  // the one whose half the text is
+  std::optional<pdf::Rect> root_;     // the line over the text
+  std::vector<size_t> others_;        // their lines
 };
 
 }  // namespace pdf_editor::text_edit

@@ -1725,7 +1725,7 @@ bool Room::is_taken(double left, double right, double base) const {
         return true;
   }
   // Nothing tells how close letters may come to a line in place of a star.
-  constexpr double above_capitals = 0.1;
+  constexpr double above_capitals = 0.05;
   core.bottom -= on_base * size_;
   core.top = base + (capitals + (has_letters() ? 0 : above_capitals)) * size_;
   return std::ranges::any_of(drawn_, [&](const Drawn& it) {
