@@ -140,10 +140,10 @@ TEST_F(EditPage, LimitsKeepToTheirSign) {
 }
 
 TEST_F(EditPage, HalvesOfAFractionStayInItsMiddle) {
-  // The upper one was read as a part of the line.
+  // The upper one is a part of the line.
   open(
-      "BT /F 10 Tf 20 300 Td (f = ) Tj 20 6 Td (a - b) Tj 1.67 -13.5 Td (mm) Tj 28.33 7.5 Td "
-      "(+ c) Tj ET 0.4 w 40 302.5 m 60.03 302.5 l S");
+      "BT /F 10 Tf 20 300 Td (f = ) Tj 20 0 Td (a - b) Tj 22.8 0 Td (+ c) Tj -21.13 -12 Td (mm) Tj "
+      "ET 0.4 w 40 297.5 m 60.03 297.5 l S");
   EXPECT_EQ(places("mm", "i"), "49 i");
 }
 

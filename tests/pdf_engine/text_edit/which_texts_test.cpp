@@ -154,12 +154,16 @@ TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
 }
 
 TEST_F(EditPage, EntriesOfALogGoOnBelowTheirDates) {
-  open(
-      "BT /D 10 Tf 20 340 Td (1999-08) Tj /F 10 Tf 50 0 Td (It was a bright cold day in April, and "
-      "the clock) Tj -50 -12 Td (struck thirteen times, all of them as loud as ever.) Tj /D 10 Tf "
-      "0 -24 Td (1999-09) Tj /F 10 Tf 50 0 Td (It was a bright cold day in April, and the clock) "
-      "Tj -50 -12 Td (struck thirteen times, all of them as loud as ever.) Tj ET");
-  EXPECT_EQ(texts->texts().size(), 2u);
+  std::string log = "BT 20 380 Td ";
+  for (int month = 1; month < 5; ++month)
+    log += fmt::format(
+        "/D 10 Tf 0 Tw (1999-0{}) Tj /F 10 Tf 47 0 Td (It was a bright cold day in April, and the "
+        "clock) "
+        "Tj -47 -12 Td 2.9378 Tw (struck thirteen times, all of them as loud as before) Tj 0 -24 "
+        "Td ",
+        month);
+  open(log + "ET");
+  EXPECT_EQ(texts->texts().size(), 4u);
 }
 
 TEST_F(EditPage, TheStarOfANoteStandsOverTheCommaBehindItsName) {
