@@ -982,7 +982,9 @@ class Finder {
 
   /// The text in front went on in the next line before this one was written.
   bool are_in_two_columns(const Direction& direction, const Piece& last, const Piece& piece) const {
-    constexpr double least = 1.5, longest_cell = 12, farthest = 1.9, same_row = 0.3;
+    constexpr double longest_cell = 12, farthest = 1.9, same_row = 0.3;
+    // Words of another font may have been written after all others.
+    const double least = looks_like(last.glyphs.back(), piece.glyphs.front()) ? 0.6 : 1.5;
     if (piece.left - last.right < least * piece.size ||
         last.right - last.left < longest_cell * last.size)
       return false;

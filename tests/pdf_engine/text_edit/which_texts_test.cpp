@@ -1001,6 +1001,14 @@ TEST_F(EditPage, ATotalAtTheRightIsNotTheFirstLineOfWhatFollows) {
   EXPECT_EQ(texts->texts()[0].text, "Total: 12 euro");
 }
 
+TEST_F(EditPage, ACellThatWasWrittenAfterTheWholeOneBesideItIsNoPartOfItsLine) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (It was a very bright cold day in ) Tj T* (April, and that.) Tj "
+      "143 12 Td (Price) Tj ET");
+  EXPECT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[0].text, "It was a very bright cold day in April, and that.");
+}
+
 TEST_F(EditPage, CellsOfASheetWithoutLinesAreTextsOfTheirOwn) {
   // An amount that ends where the next column nearly begins, a name, and a long note.
   constexpr std::string_view rows[][3] = {
