@@ -68,6 +68,7 @@ class ParagraphFinder {
   const ShownFont* font_of(size_t glyph) const;
   bool begins_entry(size_t above, size_t below) const;
   void find_titled_columns();
+  bool is_title_of_column(const Line& line) const;
   std::optional<std::pair<double, double>> titled_column(const Line& upper, const Line& lower,
                                                          double start, double end) const;
   std::pair<double, double> cell_around(const Line& upper, const Line& lower) const;
@@ -331,7 +332,7 @@ class ParagraphFinder {
   std::vector<bool> cells_;
   /// Of a table without lines between them.
   struct TitledColumns {
-    double base;  // of their titles
+    double base, size;  // of their titles
     std::vector<double> borders;
   };
   std::vector<TitledColumns> titled_columns_;

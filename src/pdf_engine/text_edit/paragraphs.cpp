@@ -494,14 +494,26 @@ bool ParagraphFinder::begins_entry(size_t above, size_t below) const {
 /// Titles in the middle of their columns: one after the other, these fill the width of the line
 /// that runs below or above them.
 void ParagraphFinder::find_titled_columns() {
-  constexpr double same_row = 0.1, around = 2.5, exact = 0.12, longest = 15;
-  constexpr size_t fewest = 3;
+  constexpr double same_row = 0.1, around = 2.5, exact = 0.06, longest = 15, clear = 0.8,
+                   different = 0.5, directly = 3.5;
+  constexpr size_t fewest = 2, several = 3;
   for (const Line& first : lines_) {
     std::vector<const Line*> row;
     for (const size_t i : near(first.base, first.base, same_row * first.size))
       if (same_frame(lines_[i], first)) row.push_back(&lines_[i]);
     std::ranges::sort(row, {}, &Line::left);
-    if (row.size() < fewest || row.front() != &first) continue;
+    // Nothing around begins where they do.
+    const auto begins_column = [&](const Line* title) {
+      return std::ranges::any_of(
+          near(first.base - directly * first.size, first.base + directly * first.size, 0),
+          [&](size_t i) {
+            const Line& other = lines_[i];
+            return std::abs(other.left - title->left) < exact * first.size &&
+                   std::abs(other.right - title->right) > different * first.size;
+          });
+    };
+    if (row.size() < fewest || row.front() != &first || std::ranges::any_of(row, begins_column))
+      continue;
     const Matrix turn = first.turn();
     for (const Obstacle& obstacle : page_.obstacles) {
       if (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge) continue;
@@ -510,19 +522,40 @@ void ParagraphFinder::find_titled_columns() {
           rule.top < first.base - around * first.size ||
           rule.bottom > first.base + around * first.size)
         continue;
-      TitledColumns found{first.base, {rule.left}};
+      TitledColumns found{first.base, first.size, {rule.left}};
+      double least = INFINITY, most = 0;
       for (const Line* title : row) {
         const double end = title->left + title->right - found.borders.back();
         if (found.borders.back() > title->left || end < title->right) break;
+        if (const double white = title->left - found.borders.back(); white > clear * first.size)
+          least = std::min(least, white), most = std::max(most, white);
         found.borders.push_back(end);
       }
-      if (found.borders.size() <= row.size() ||
+      // The longest texts of all columns fill these but for their margins, wherever they begin.
+      if (found.borders.size() <= row.size() || !(most - least > different * first.size) ||
           std::abs(found.borders.back() - rule.right) > exact * first.size)
         continue;
       titled_columns_.push_back(std::move(found));
       break;
     }
   }
+  // Two may stand so by accident, but hardly right above others.
+  const std::vector<TitledColumns> all = titled_columns_;
+  std::erase_if(titled_columns_, [&](const TitledColumns& it) {
+    return it.borders.size() <= several &&
+           std::ranges::none_of(all, [&](const TitledColumns& other) {
+             return other.borders.size() > several && other.base < it.base &&
+                    it.base - other.base < directly * it.size &&
+                    std::abs(other.borders.front() - it.borders.front()) < 1;
+           });
+  });
+}
+
+bool ParagraphFinder::is_title_of_column(const Line& line) const {
+  return std::ranges::any_of(titled_columns_, [&](const TitledColumns& table) {
+    return std::abs(table.base - line.base) < 0.1 * line.size &&
+           table.borders.front() < line.left && table.borders.back() > line.right;
+  });
 }
 
 /// `start`, `end`: of the lines above and below its row.

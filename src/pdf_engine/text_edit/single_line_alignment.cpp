@@ -142,6 +142,7 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
 
 Alignment ParagraphFinder::SingleLine::alignment() {
   if (const auto alignment = alignment_of_its_kind()) return *alignment;
+  if (finder_.is_title_of_column(line_)) return Alignment::Center;
 
   // Some programs count a blank at the end, or one before the first word.
   const auto& glyphs = finder_.page_.glyphs;

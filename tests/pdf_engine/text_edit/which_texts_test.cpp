@@ -1009,6 +1009,17 @@ TEST_F(EditPage, ACellThatWasWrittenAfterTheWholeOneBesideItIsNoPartOfItsLine) {
   EXPECT_EQ(texts->texts()[0].text, "It was a very bright cold day in April, and that.");
 }
 
+TEST_F(EditPage, TitlesInTheMiddleOfTheirColumnsTellHowWideTheseAre) {
+  open(
+      "20 296 260 0.5 re f 20 240 260 0.5 re f BT /F 10 Tf 46.66 300 Td (Name) Tj 72.50 0 Td "
+      "(Price of "
+      "it) Tj 90.84 0 Td (Remarks) Tj -188.00 -18 Td (the wooden ) Tj 0 -12 Td (garden gate) Tj "
+      "ET");
+  ASSERT_EQ(texts->texts().size(), 4u) << "two lines fill the first column";
+  EXPECT_EQ(texts->texts()[0].alignment, Alignment::Center);
+  EXPECT_EQ(texts->texts()[1].alignment, Alignment::Center);
+}
+
 TEST_F(EditPage, CellsOfASheetWithoutLinesAreTextsOfTheirOwn) {
   // An amount that ends where the next column nearly begins, a name, and a long note.
   constexpr std::string_view rows[][3] = {
