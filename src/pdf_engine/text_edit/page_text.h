@@ -193,9 +193,9 @@ struct PageText {
   std::vector<pdf::Rect> figures;   ///< the boxes around all that is drawn, path by path
   std::vector<pdf::Rect> rounds;    ///< of these, circles and the like
   std::vector<LineEnd> ends;
-  std::vector<pdf::Rect> badges;    ///< frames, about as high as a line or two
-  std::vector<pdf::Rect> shades;    ///< areas that are as high as a line or two, in a colour
-  std::vector<pdf::Rect> blurs;     ///< areas of which a mask shows some, such as soft shadows
+  std::vector<pdf::Rect> badges;  ///< frames, about as high as a line or two
+  std::vector<pdf::Rect> shades;  ///< areas that are as high as a line or two, in a colour
+  std::vector<pdf::Rect> blurs;   ///< areas of which a mask shows some, such as soft shadows
   std::vector<ShownRule> rules;
   std::vector<Cover> covers;
   std::vector<LinkArea> links;
