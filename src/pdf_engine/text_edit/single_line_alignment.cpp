@@ -396,8 +396,11 @@ void ParagraphFinder::SingleLine::weigh_walls() {
   // their axis.
   constexpr double closest = 1.1, farther = 1.2;
   const bool is_on_axis = before_ < behind_ && figures_end_ > 2 * figures_differ_;
+  // Or it fills its column, and the other wall is that of another table.
+  const bool is_full = before_ > behind_ && lefts_.next > 0 && lefts_.others > 0 &&
+                       rights_.sum() + centres_.sum() == 0;
   if (std::isfinite(before_ + behind_) && std::min(before_, behind_) < closest * line_.size &&
-      !is_on_axis && std::abs(before_ - behind_) > farther * line_.size)
+      !is_on_axis && !is_full && std::abs(before_ - behind_) > farther * line_.size)
     (before_ < behind_ ? lefts_ : rights_).next += 12;
 }
 
