@@ -1466,7 +1466,9 @@ void RowBuilder::take_place(const Change& change) {
   if (comes_in && (glyph == sign_ || change.text.empty() || !is_blank(change.text.back()))) return;
   remember_gap(glyph, line);
   // A sign may stand so close to the word in front that a word in its place would be one with it.
-  constexpr double legible = 0.17;
+  const auto is_sign = [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) == 0; };
+  const double legible =
+      std::ranges::all_of(text_.text.substr(at, change.end - at), is_sign) ? 0.22 : 0.17;
   const auto ends_word = [&] {
     const auto& words = rows_.back().words;
     return !words.empty() && words.back().text.size() > 1 && is_letter(words.back().text.back());
