@@ -376,7 +376,7 @@ FontLook generic_look(const FontFacts& font) {
                {"times", "serif", "roman", "georgia", "garamond", "cambria", "minion", "palatino",
                 "palladio", "pagella", "schola", "century", "utopia", "charter", "book", "caslon",
                 "baskerville", "csln", "venturis", "libertin", "lmmath", "plmath", "stix", "xits",
-                "asana", "song", "kai", "simsun", "mingliu", "mincho", "hiramin", "kozmin",
+                "asana", "mtmi", "song", "kai", "simsun", "mingliu", "mincho", "hiramin", "kozmin",
                 "ryumin", "batang", "myeongjo", "myungjo", "nanummj", "outbt", "gbsn", "gkai",
                 "bsmi", "bkai", "uming", "ezrasil", "amiri", "gentium", "charis",
                 // Ming, Song and Kai, as Chinese and Japanese computers write them
