@@ -1615,9 +1615,12 @@ bool join_number(Row& row) {
   const auto begins_with_digit = [](const Word& word) {
     return !word.text.empty() && u_isdigit(static_cast<UChar32>(word.text[0]));
   };
+  // Dots make room by themselves.
+  const auto is_cell = [](const Word& word) { return word.tab && !word.leader; };
   const auto number = std::ranges::find(row.words.begin(), tab, false, &Word::is_new);
-  const bool is_behind_new_words = number + 1 == tab && begins_with_digit(*number) &&
-                                   std::none_of(tab + 1, row.words.end(), is_tab);
+  const bool is_behind_new_words = number + 1 == tab &&
+                                   (begins_with_digit(*number) || is_bracketed(number->text)) &&
+                                   std::none_of(tab + 1, row.words.end(), is_cell);
   if (tab != row.words.begin() + 1 && !begins_with_digit(row.words.front()) && !is_behind_new_words)
     return false;
   tab->tab = false;

@@ -139,6 +139,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_column(own.left);
   find_borders(own);
   stay_on_line(own);
+  stay_in_table(own);
   // However close to the letters it is, another row would be on its other side.
   const auto add_floor = [&](const pdf::Rect& rule) {
     above_.push_back({rule.left, rule.bottom - 0.3 * size_, rule.right, rule.top});
@@ -238,6 +239,25 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
 
 /// Three long lines do not begin or end at the very same place by accident: text stays between
 /// these edges. Lines of a typewriter do.
+/// Many tables have no sides, but long lines above and below that end where their rows have to.
+void Room::stay_in_table(const pdf::Rect& own) {
+  constexpr double shortest = 15, around = 30, same = 0.05;
+  const double base = lines_[paragraph_.lines[0]].base;
+  std::vector<pdf::Rect> above, below;
+  for (const Obstacle& obstacle : page_.obstacles) {
+    const pdf::Rect rule = content::bounds(turn_, obstacle.box);
+    if (obstacle.kind == Obstacle::Kind::Rule && !obstacle.unseen &&
+        rule.width() > shortest * size_ && rule.height() < size_ / 2 && rule.left < own.left &&
+        rule.right > own.right && std::abs(rule.bottom - base) < around * size_)
+      (rule.bottom > base ? above : below).push_back(rule);
+  }
+  for (const pdf::Rect& rule : above)
+    if (std::ranges::any_of(below, [&](const pdf::Rect& it) {
+          return std::abs(it.left - rule.left) + std::abs(it.right - rule.right) < same * size_;
+        }))
+      border_right_ = std::min(border_right_, rule.right);
+}
+
 /// A long line to write on, right below a short text, ends where that has to.
 void Room::stay_on_line(const pdf::Rect& own) {
   constexpr double shortest = 15, closest = 0.3, farthest = 1, margin = 0.5;

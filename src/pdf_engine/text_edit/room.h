@@ -161,6 +161,7 @@ class Room {
   void find_column(double left);
   void find_borders(const pdf::Rect& own);
   void stay_on_line(const pdf::Rect& own);
+  void stay_in_table(const pdf::Rect& own);
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core, double slack = 0) const;
   bool was_crossed(const pdf::Rect& box) const;
