@@ -1424,6 +1424,15 @@ TEST_F(EditPage, FiguresThatEndAtOnePlaceStandAtTheRight) {
   for (const auto& text : texts->texts()) EXPECT_EQ(text.alignment, Alignment::Right) << text.text;
 }
 
+TEST_F(EditPage, NumbersOfLinesStandAtTheRight) {
+  // All are equally long.
+  open(
+      "BT /F 7 Tf 12 TL 20 300 Td (41) Tj T* (42) Tj T* (43) Tj /M 10 Tf 16 24 Td (if x) Tj T* "
+      "(  go home) Tj T* (end) Tj ET");
+  for (const auto& text : texts->texts())
+    if (text.text.starts_with('4')) EXPECT_EQ(text.alignment, Alignment::Right) << text.text;
+}
+
 TEST_F(EditPage, LabelsOfShapesStandInTheirMiddleAndItemsAtTheLeft) {
   const Standing cases[] = {
       {"in a circle, where another begins at the same place",
@@ -1871,6 +1880,10 @@ TEST_F(EditPage, WhatHasRoomIsChanged) {
        "(The house, 7) Tj T* (The house, 7) Tj T* (The house, 7) Tj T* (The house, 7) Tj T* (The "
        "house, 7) Tj ET",
        "and It", "all It"},
+      {"words in front of the number of a reference",
+       "BT /F 10 Tf 20 300 Td ([1]) Tj 16 0 Td (The House) Tj -16 -16 Td ([2]) Tj 16 0 Td (The "
+       "Garden) Tj -16 -16 Td ([3]) Tj 16 0 Td (The River) Tj ET",
+       "[2]", "See [2]"},
       {"a reference has no columns, although others end there",
        "BT /F 10 Tf 20 300 Td ([2]) Tj 16 0 Td (A. B. Bee and C. D. Dee, 525, 36.) Tj 105.62 -40 "
        "Td (of 12 a.m.) Tj ET",
