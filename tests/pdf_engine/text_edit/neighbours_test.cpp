@@ -271,6 +271,8 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
   } cases[] = {
       {"a curve", "BT /F 10 Tf 20 300 Td (a) Tj ET 60 280 m 50 300 50 306 60 330 c S", "a",
        "a longer label"},
+      {"a thick slanted line, whose middle is farther away",
+       "BT /F 10 Tf 20 300 Td (a) Tj ET 30 w 78 260 m 118 340 l S", "a", "a longer label"},
       {"the side of a pale box with round corners",
        "q /P gs 14 290 m 66 290 l 70 290 70 290 70 294 c 70 316 l 70 320 70 320 66 320 c 14 320 l "
        "10 320 10 320 10 316 c 10 294 l 10 290 10 290 14 290 c f Q BT /F 10 Tf 20 300 Td (a) Tj "

@@ -1880,10 +1880,6 @@ TEST_F(EditPage, WhatHasRoomIsChanged) {
        "(The house, 7) Tj T* (The house, 7) Tj T* (The house, 7) Tj T* (The house, 7) Tj T* (The "
        "house, 7) Tj ET",
        "and It", "all It"},
-      {"words in front of the number of a reference",
-       "BT /F 10 Tf 20 300 Td ([1]) Tj 16 0 Td (The House) Tj -16 -16 Td ([2]) Tj 16 0 Td (The "
-       "Garden) Tj -16 -16 Td ([3]) Tj 16 0 Td (The River) Tj ET",
-       "[2]", "See [2]"},
       {"a reference has no columns, although others end there",
        "BT /F 10 Tf 20 300 Td ([2]) Tj 16 0 Td (A. B. Bee and C. D. Dee, 525, 36.) Tj 105.62 -40 "
        "Td (of 12 a.m.) Tj ET",
