@@ -442,9 +442,14 @@ class Flow {
 
   /// In a wider look it would be one word with that of another text beside it.
   bool grows_into_words(const Row& row) const {
-    constexpr double legible = 0.17;
-    if (row.index == nothing || row.words.empty()) return false;
+    constexpr double legible = 0.17, of_blank = 0.8;
+    if (row.words.empty()) return false;
     const Word &first = row.words.front(), &last = row.words.back();
+    // A new row would be one with what stands beside it.
+    if (row.index == nothing) {
+      const double end = last.left + last.width;
+      return room_.has_words(end, end + of_blank * setting_.size, row.base);
+    }
     const size_t begin = first.letters.front().anchor, end = last.letters.back().anchor;
     if (begin == nothing || end == nothing || first.leader || last.leader) return false;
     const double left = first.left, right = last.left + last.width, gap = legible * setting_.size;
@@ -464,7 +469,7 @@ class Flow {
         return true;
       // The rest of a formula would stand behind a hole.
       constexpr double hole = 0.3;
-      if (row.changed && !setting_.anew && row.index != nothing && !row.words.empty() &&
+      if (row.changed && row.index != nothing && !row.words.empty() &&
           row.right - row.words.back().left - row.words.back().width > hole * setting_.size &&
           room_.touches_next(row.right, old_bases_[row.index]))
         return true;

@@ -92,6 +92,17 @@ TEST_F(EditPage, LargerWordsKeepOffTheNextText) {
   EXPECT_FALSE(texts->set({.new_text = "a cell", .size = 16})) << "they would be one text";
 }
 
+TEST_F(EditPage, ANarrowerLabelDoesNotGoOnRightBesideAnotherText) {
+  const auto fits = [&](int place) {
+    open(fmt::format("BT /F 10 Tf 20 300 Td (Return values) Tj {} -12 Td (On success, zero) Tj ET",
+                     place));
+    EXPECT_EQ(texts->texts().at(0).text, "Return values");
+    return texts->set({.new_text = "Return values", .width = 34.f}).has_value();
+  };
+  EXPECT_TRUE(fits(80));
+  EXPECT_FALSE(fits(36)) << "one line would say \"values On success\"";
+}
+
 TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
   open("BT /F 10 Tf 20 300 Td 1 0 0 rg (ab) Tj 0 g (cd) Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "abcd", {.new_text = "abcd", .bold = true}}), "");
