@@ -41,24 +41,40 @@ bool lacks_letters(const engine::EngineError& error) {
   return error.kind == Kind::NoFontForText || error.kind == Kind::JoinedLetters;
 }
 
-Boxed with_boxes(std::string_view typed, std::string_view old) {
+/// The words of what was typed that are others than before, as bytes.
+std::pair<size_t, size_t> changed_words(std::string_view typed, std::string_view old) {
+  const auto start = std::ranges::mismatch(typed, old).in1 - typed.begin();
+  const auto rest = typed.substr(static_cast<size_t>(start));
+  const auto same = std::mismatch(rest.rbegin(), rest.rend(), old.rbegin(), old.rend()).first;
+  const size_t first = typed.find_last_of(" \n", static_cast<size_t>(start) - 1);
+  const size_t end = typed.find_first_of(" \n", typed.size() - (same - rest.rbegin()));
+  return {start == 0 || first == typed.npos ? 0 : first + 1, std::min(end, typed.size())};
+}
+
+/// `anew`: bytes whose letters would have to be joined again, also where the text has them.
+Boxed with_boxes(std::string_view typed, std::string_view old, std::pair<size_t, size_t> anew) {
   const std::u32string known = foundation::to_utf32(old);
-  const auto runs_otherwise = [&](char32_t letter) {
+  const auto runs_otherwise = [&](char32_t letter, size_t place) {
     return (engine::is_read_leftwards(letter) || pdf::fonts::changes_in_word(letter)) &&
-           !known.contains(letter);
+           (!known.contains(letter) || (anew.first <= place && place < anew.second));
+  };
+  const auto each_letter = [&](auto&& take) {
+    for (std::string_view left = typed; !left.empty();) {
+      const size_t place = typed.size() - left.size();
+      take(foundation::take_character(left), place);
+    }
   };
   // Or no font has them: it is one that is new and not Latin.
   constexpr char32_t behind_latin = 0x250;
-  const bool is_clear = std::ranges::any_of(foundation::to_utf32(typed), runs_otherwise);
+  bool is_clear = false;
+  each_letter([&](char32_t letter, size_t place) { is_clear |= runs_otherwise(letter, place); });
   Boxed boxed;
-  for (std::string_view left = typed; !left.empty();) {
-    const size_t place = typed.size() - left.size();
-    const char32_t letter = foundation::take_character(left);
-    const bool is_missing =
-        is_clear ? runs_otherwise(letter) : letter >= behind_latin && !known.contains(letter);
+  each_letter([&](char32_t letter, size_t place) {
+    const bool is_missing = is_clear ? runs_otherwise(letter, place)
+                                     : letter >= behind_latin && !known.contains(letter);
     foundation::add_character(boxed.text, is_missing ? U'□' : letter);
     boxed.places.resize(boxed.text.size(), place);
-  }
+  });
   boxed.places.push_back(typed.size());
   return boxed;
 }
@@ -125,8 +141,13 @@ const TextOnPage::Rows& TextOnPage::rows(std::string_view text) {
   ++revision_;
   if (set_rows(text)) return rows_;
   // Whoever types on has to see that, though the change is refused later.
-  const Boxed boxed = with_boxes(text, old().text);
-  if (set_rows(boxed.text))
+  Boxed boxed = with_boxes(text, old().text, {});
+  bool is_set = set_rows(boxed.text);
+  if (!is_set) {
+    boxed = with_boxes(text, old().text, changed_words(text, old().text));
+    is_set = set_rows(boxed.text);
+  }
+  if (is_set)
     for (EditablePage::Row& row : rows_) {
       row.start = boxed.places[row.start], row.end = boxed.places[row.end];
       for (auto& letter : row.letters) letter.start = boxed.places[letter.start];

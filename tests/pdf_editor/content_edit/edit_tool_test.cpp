@@ -618,5 +618,23 @@ TEST_F(EditToolTest, ShowsWhatIsTypedBesideLettersThatCannotBeWritten) {
   EXPECT_TRUE(ui::Notice::current() && is_open());
 }
 
+TEST_F(EditToolTest, ShowsWhatIsTypedIntoAWordWhoseLettersAreJoined) {
+  const std::string letters =
+      "1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfchar <41> <0915> <42> <0932> "
+      "endbfchar";
+  open(pdf::small_pdf(
+      {"<< /Type /Catalog /Pages 2 0 R >>",
+       "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 612 612] >>",
+       "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> >>",
+       pdf::stream_object("", "BT /F 24 Tf 72 512 Td (AB BA) Tj ET"),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 6 0 R >>",
+       pdf::stream_object("", letters)}));
+  click(0, {80, 92});
+  pages->desktop.wait_until([&] { return is_open(); });
+  const float before = window().bounds("text-editor").size.width;
+  window().press("home").type("xyz");
+  EXPECT_GT(window().bounds("text-editor").size.width, before + 5);
+}
+
 }  // namespace
 }  // namespace pdf_editor::content_edit
