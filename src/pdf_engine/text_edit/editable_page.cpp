@@ -183,10 +183,15 @@ std::vector<DrawnText> EditablePage::drawn_texts(size_t text) const {
 
 std::vector<DrawnText> EditablePage::drawn_texts_of_others(size_t text) const {
   const std::set<size_t> own = drawn_with(letters_of(text));
+  // A blank between the words may begin where the sign over a letter does.
+  const auto has_letters = [&](const ShownText& shown) {
+    const std::span glyphs = std::span(model_.page.glyphs).subspan(shown.first);
+    return std::ranges::any_of(glyphs.first(shown.end - shown.first),
+                               [](const Glyph& it) { return !it.is_blank(); });
+  };
   std::vector<DrawnText> texts;
   for (size_t i = 0; i < model_.page.shown.size(); ++i)
-    if (const ShownText& shown = model_.page.shown[i]; shown.first < shown.end && !own.contains(i))
-      texts.push_back(drawn(i));
+    if (!own.contains(i) && has_letters(model_.page.shown[i])) texts.push_back(drawn(i));
   return texts;
 }
 

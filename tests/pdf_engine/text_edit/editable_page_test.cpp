@@ -111,6 +111,7 @@ TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
 
   open("BT /F 10 Tf 20 300 Td ( ) Tj 0.05 0 Td (It was a bright cold day) Tj ET");
   EXPECT_TRUE(is_empty(texts->drawn_texts_of_others(0))) << "the blank is no other text";
+  EXPECT_TRUE(texts->drawn_texts_of_others(0).empty()) << "nor where the sign over a letter begins";
 
   open("BT /F 10 Tf 20 300 Td (a bright cold day) Tj 0 0.05 Td (others) Tj ET");
   EXPECT_FALSE(is_empty(texts->drawn_texts_of_others(0))) << "they begin in the same place";
