@@ -314,6 +314,19 @@ void EditablePage::draw(const Letter& letter, Place origin, const std::optional<
   }
 }
 
+/// Parts of a Hindi letter may be called blanks. All blanks go with the letter in front of them.
+void EditablePage::draw_signs(const Letter& letter, Place origin,
+                              const std::optional<Colour>& colour, std::vector<Drawn>& drawn) {
+  if (letter.glyph == nothing) return;
+  const auto& glyphs = model_.page.glyphs;
+  const Glyph& own = glyphs[letter.glyph];
+  const ShownText& shown = model_.page.shown[own.shown];
+  Letter sign = letter;
+  while (++sign.glyph < shown.end && glyphs[sign.glyph].is_blank())
+    if (shown.state.font && shape_of(*shown.state.font, glyphs[sign.glyph].code.value))
+      draw(sign, origin + (glyphs[sign.glyph].origin - own.origin), colour, drawn);
+}
+
 EditablePage::Drawn EditablePage::drawn(const Letter& letter, Place origin, size_t copy) {
   const Glyph* glyph = letter.glyph == nothing ? nullptr : &model_.page.glyphs[letter.glyph];
   const ShownText& shown = model_.page.shown[glyph ? glyph->shown : letter.fresh->shown];
@@ -473,6 +486,7 @@ Result<EditablePage::Setting, EngineError> EditablePage::set(const TextWish& wis
         row.right = x + static_cast<float>(letter.width);
         row.letters.push_back({byte(letter.character), x, row.right});
         draw(letter, origin, wish.colour, row.drawn);
+        draw_signs(letter, origin, wish.colour, row.drawn);
       }
   }
   for (const SetText::Beside& it : set.mirrored)

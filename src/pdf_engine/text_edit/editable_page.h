@@ -138,6 +138,8 @@ class EditablePage {
   /// `colour`: another one than its own.
   void draw(const Letter& letter, Place origin, const std::optional<Colour>& colour,
             std::vector<Drawn>& drawn);
+  void draw_signs(const Letter& letter, Place origin, const std::optional<Colour>& colour,
+                  std::vector<Drawn>& drawn);
   /// Of a letter that is drawn more than once, `copy` is the one that is meant.
   Drawn drawn(const Letter& letter, Place origin, size_t copy);
   std::shared_ptr<const LetterShape> shape_of(size_t font, char32_t character);

@@ -117,6 +117,19 @@ TEST_F(EditPage, TheBackdropKeepsOtherTextsThatRunIntoThisOne) {
   EXPECT_FALSE(is_empty(texts->drawn_texts_of_others(0))) << "they begin in the same place";
 }
 
+TEST_F(EditPage, ShowsThePartsOfALetterThatAreCalledBlanks) {
+  open_with(
+      "/F 5 0 R", "BT /F 10 Tf 20 300 Td (ab) Tj ET",
+      {"<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 "
+       "0] /FirstChar 97 /LastChar 98 /Widths [600 600] /Resources << >> /Encoding << "
+       "/Differences [97 /a /b] >> /CharProcs << /a 6 0 R /b 6 0 R >> /ToUnicode 7 0 R >>",
+       stream("600 0 d0 0 0 500 700 re f"),
+       stream("1 begincodespacerange <00> <ff> endcodespacerange 2 beginbfchar <61> <0915> "
+              "<62> <0020> endbfchar")});
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_EQ(need(texts->set({.new_text = texts->texts()[0].text})).rows[0].drawn.size(), 2u);
+}
+
 TEST_F(EditPage, RowsThatEndEarlyAreNoLines) {
   open("BT /F 12 Tf 14.4 TL 20 300 Td (A new text here) Tj T* (with two lines) Tj ET");
   const TextWish wish{.new_text = "A new text here with two lines\nEnd"};
