@@ -228,7 +228,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   if (crossing < many) return;
   std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
   std::erase_if(boxes_, [&](const Box& it) {
-    constexpr double thin = 2, similar = 0.1;
+    constexpr double thin = 6, similar = 0.1;
     return !it.base && std::min(it.box.width(), it.box.height()) < thin &&
            std::ranges::any_of(pattern, [&](const pdf::Rect& line) {
              return std::abs(line.width() - it.box.width()) < similar * size_ &&
