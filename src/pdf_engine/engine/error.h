@@ -51,7 +51,7 @@ struct EngineError {
     TextNotEditable,
     NoFontForText,
     JoinedLetters,  ///< which cannot be written one by one
-    NoLikeFont,  ///< text: the missing letters
+    NoLikeFont,     ///< text: the missing letters
     TextWouldMoveOthers,
     TextOffPage,
     TextCovered,
