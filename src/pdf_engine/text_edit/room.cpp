@@ -237,8 +237,6 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   });
 }
 
-/// Three long lines do not begin or end at the very same place by accident: text stays between
-/// these edges. Lines of a typewriter do.
 /// Many tables have no sides, but long lines above and below that end where their rows have to.
 void Room::stay_in_table(const pdf::Rect& own) {
   constexpr double shortest = 15, around = 30, same = 0.05;
@@ -273,6 +271,8 @@ void Room::stay_on_line(const pdf::Rect& own) {
   }
 }
 
+/// Three long lines do not begin or end at the very same place by accident: text stays between
+/// these edges. Lines of a typewriter do.
 void Room::find_borders(const pdf::Rect& own) {
   constexpr double around = 15, shortest = 12, exact = 0.05, clearly = 0.3;
   constexpr long several = 3;
