@@ -1874,8 +1874,7 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     return Err(LayoutError::NoRoom);
   }
   if (result && setting.alignment == Alignment::Center && setting.lines == 1 &&
-      !setting.may_overlap && !move_to_middle(rows.front(), setting, room) &&
-      room.shares_middle(rows.front().base, rows.front().left, rows.front().right)) {
+      !setting.may_overlap && !move_to_middle(rows.front(), setting, room)) {
     rows = before;
     dropped = dropped_before;
     return Err(LayoutError::NoRoom);
@@ -1888,7 +1887,9 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     dropped = dropped_before;
     return Err(LayoutError::NoRoom);
   }
-  if (room.is_in_middle(rows.front().base, rows.front().left, rows.front().right)) {
+  // The words of a program have equal blanks around them by accident.
+  if (!setting.is_program &&
+      room.is_in_middle(rows.front().base, rows.front().left, rows.front().right)) {
     Setting centred = growing;
     centred.alignment = Alignment::Center;
     centred.right = rows.front().right;

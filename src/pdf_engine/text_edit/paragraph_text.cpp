@@ -852,7 +852,7 @@ size_t RowBuilder::body_letter(size_t character) const {
       continue;
     const bool stands_alone =
         is_letter(i) ? !is_letter(i + 1) && (i == 0 || !is_letter(i - 1)) && look_of(i) != usual
-                     : i > 0 && is_letter(i - 1) && !has_letters(page_.shown[glyph.shown]);
+                     : i > 0 && !has_letters(page_.shown[glyph.shown]);
     if (!stands_alone && (nearest == nothing || is_letter(i))) return i;
     if (nearest == nothing) nearest = i;
   }
@@ -1581,7 +1581,20 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
                                 is_typewriter(shown_of(before.letters.back())) &&
                                 is_typewriter(shown_of(it->letters.front())) &&
                                 !is_typewriter(shown_of(it[-1].letters.back()));
-  if (before.is_new && (is_between_fonts || (ends_with_stop(it[-1]) && !ends_with_stop(before))))
+  // So does the one behind the "b)" of an item.
+  const bool is_behind_marker = it == words.begin() + 1 && rows_.back().words.size() > 1 &&
+                                text_edit::is_behind_marker({.words = {it[-1], *it}}, 1);
+  // Or behind a bold name, in front of what is said about it.
+  constexpr double wide = 1.3;
+  const auto font_of = [&](const Letter& letter) {
+    return page_.shown[shown_of(letter)].state.font;
+  };
+  const bool is_behind_name = !before.letters.empty() &&
+                              font_of(before.letters.back()) == font_of(it->letters.front()) &&
+                              font_of(it[-1].letters.back()) != font_of(it->letters.front()) &&
+                              gap_ > wide * letters_.blank(shown_of(it->letters.front()), style_);
+  if (before.is_new && (is_between_fonts || is_behind_marker || is_behind_name ||
+                        (ends_with_stop(it[-1]) && !ends_with_stop(before))))
     gap_ = 0, left_.reset();
 }
 

@@ -48,6 +48,7 @@ class ParagraphFinder::SingleLine {
 
   // What stands around it, one after another.
   void compare_with(size_t number);
+  bool ends_paragraph(const Entry& entry, const Line& line) const;
   void weigh_walls();
   void weigh_middle();
   bool is_at_centre(double middle, double tolerance) const;
@@ -358,7 +359,8 @@ void ParagraphFinder::SingleLine::compare_with(size_t number) {
   const bool is_exact = left > 0.08 * line_.size && right < 0.005 * line_.size;
   // Program code ends anywhere.
   const bool ends_there = right <= exact_ && (left > apart_ || is_exact) && is_akin &&
-                          !(entry.is_code && other.text.contains(U'{'));
+                          !(entry.is_code && other.text.contains(U'{')) &&
+                          !ends_paragraph(entry, other);
   heads_figures_ |= ends_there && is_value(other);
   if (ends_there && entry.is_typewriter == is_typewriter_)
     rights_.add(distance), ends_as_alike_ |= std::abs(other.size / line_.size - 1) < alike;
@@ -387,6 +389,13 @@ void ParagraphFinder::SingleLine::compare_with(size_t number) {
   }
   column_left_ = std::min(column_left_, other.left);
   column_right_ = std::max(column_right_, other.right);
+}
+
+/// The last line of a paragraph does that anywhere.
+bool ParagraphFinder::SingleLine::ends_paragraph(const Entry& entry, const Line& line) const {
+  if (!entry.previous || (entry.next && entry.next.line != number_)) return false;
+  const Line& above = finder_.lines_[entry.previous.line];
+  return std::abs(above.left - line.left) < exact_ && above.right > line.right + 2 * line.size;
 }
 
 void ParagraphFinder::SingleLine::weigh_walls() {

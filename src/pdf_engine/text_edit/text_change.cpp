@@ -990,6 +990,9 @@ bool leaves_header(const PageModel& model, const Line& line, std::span<const Row
   for (const Line& other : model.lines())
     if (!other.hidden && (other.along - line.along).length() < 0.01)
       leftmost = std::min(leftmost, other.left);
+  // The longest line of a picture, for example, tells nothing about margins.
+  if (leftmost == line.left)
+    leftmost = content::bounds(line.turn(), model.page.area).left + line.size;
   return !rows[0].words.empty() && rows[0].words.front().left < leftmost - 0.5 * line.size;
 }
 

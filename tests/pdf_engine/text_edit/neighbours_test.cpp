@@ -465,6 +465,14 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
        "0.7 G 3 w 20 33 m 207 33 l S BT /F 10 Tf 94.38 300 Td (It was a bright cold day in April) "
        "Tj 118.94 -270 Td (199) Tj ET",
        "199", "199 house"},
+      {"the next number of an axis, whose last one stays below its mark",
+       "20 320 m 100 320 l 40 320 m 40 315 l 80 320 m 80 315 l S BT /F 10 Tf 28.88 300 Td (1000) "
+       "Tj "
+       "40 0 Td (2000) Tj ET",
+       "2000", "2000 house"},
+      {"the next words of a program, which are as far away as those before",
+       "BT /M 10 Tf 20 300 Td (garden) Tj 60 0 Td (house) Tj 54 0 Td (river) Tj ET", "house",
+       "house one"},
       {"the middle of a column",
        "BT /F 10 Tf 40 312 Td (garden) Tj 0 -12 Td (garden) Tj 0 -12 Td (garden) Tj 44.43 24 Td "
        "(garden) Tj 1.94 -12 Td (house) Tj 6.95 -12 Td (old) Tj ET",

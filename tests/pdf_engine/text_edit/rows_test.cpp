@@ -985,6 +985,11 @@ TEST_F(EditPage, GapsBehindMarkersAndInFormulasStayAsTheyAre) {
   EXPECT_EQ(places("9. The house", "10. The house"), "29 10. 48 The 68 house");
   open("BT /F 10 Tf 20 315 Td (9.) Tj 13.3 0 Td (The house) Tj ET");
   EXPECT_THAT(places("9. The house", "10. The house"), ::testing::StartsWith("20 10. "));
+  // Words that come in behind a marker or a bold name have a blank behind them.
+  open("BT /F 10 Tf 20 300 Td (b\\)) Tj 13.9 0 Td (The house) Tj ET");
+  EXPECT_EQ(places("b) The house", "b) In The house"), "20 b) 34 In 45 The 65 house");
+  open("BT /D 10 Tf 20 300 Td (Old) Tj /F 10 Tf 22 0 Td (house here) Tj ET");
+  EXPECT_EQ(places("Old house here", "Old one house here"), "20 Old 39 one 59 house 89 here");
 }
 
 /// Nothing stretches the gaps of a line any more that is too loose to end with the others.
@@ -1744,6 +1749,11 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
       {"values of one length with their names, away from where a text begins",
        "BT /F 10 Tf 20 300 Td (Old garden) Tj 48 -12 Td (A:31) Tj 0 -12 Td (A:32) Tj ET", "A:32",
        Alignment::Left},
+      {"in the middle of its column, above another one that is, where the text before them ends",
+       "BT /F 10 Tf 12 TL 20 380 Td (It was a bright cold day in April, and the house was old) Tj "
+       "0 -80 Td (It was a bright cold day in April, and) Tj T* (the clocks were striking) Tj "
+       "53.94 -20 Td 1.61 Tw (the garden) Tj 3.03 -60 Td 0 Tw (old house) Tj ET",
+       "the garden", Alignment::Center},
       {"a line of a program, full of signs",
        "BT /M 10 Tf 20 312 Td (if \\(a[10]\\)) Tj 6 -12 Td (a[1] = 2;) Tj ET", "a[1] = 2;",
        Alignment::Left},
