@@ -1736,7 +1736,7 @@ double RowBuilder::usual_gap(bool joined) const {
     if (is_in_typewriter && !gaps.empty()) return std::max(gaps[0], of_typewriter * blank);
     return gaps.size() == 1 && !is_behind_stop && (is_second || gaps[0] > 0.4 * blank) &&
                    gaps[0] < widest * blank
-               ? gaps[0]
+               ? std::max(gaps[0], narrowest * blank)
                : blank;
   }
   const auto middle = gaps.begin() + static_cast<long>((gaps.size() - 1) / 2);

@@ -797,7 +797,8 @@ bool ParagraphFinder::is_below_grid(const Line& line) const {
 
 /// A short upright line above or below the middle of a number: it belongs to an axis.
 bool ParagraphFinder::is_at_mark(const Line& line) const {
-  constexpr double longest = 1.2, farthest = 1.2, exact = 0.1;
+  constexpr double longest = 1.2, exact = 0.1;
+  const double farthest = is_figure(line) ? 1.8 : 1.2;
   const Matrix turn = line.turn();
   const double centre = (line.left + line.right) / 2, top = line.base + 0.7 * line.size;
   const auto is_mark = [&](const pdf::Rect& mark, double slack = exact) {

@@ -1674,10 +1674,13 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   if (setting.lines > 1 && paragraph.alignment == Alignment::Left && setting.anew)
     setting.right = right_of_longest(model, paragraph);
   // The middle of its lines is not always that of the column which was found around them.
-  if (setting.anew && !edit.alignment && setting.alignment == Alignment::Center) {
-    setting.right = first.right;
-    for (const size_t line : paragraph.lines)
-      setting.right = std::max(setting.right, model.lines()[line].right);
+  if (!edit.alignment && setting.alignment == Alignment::Center) {
+    double right = first.right;
+    for (const size_t line : paragraph.lines) right = std::max(right, model.lines()[line].right);
+    if (setting.anew)
+      setting.right = right;
+    else
+      setting.left -= std::max(setting.right - right, 0.);
   }
   if (edit.width) setting.right = setting.left + *edit.width;
   if (setting.anew) {
