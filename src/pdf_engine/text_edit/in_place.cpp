@@ -57,7 +57,7 @@ class Slots {
       letters[0].x = left_of(page_, line_, line_.glyphs[next_++]);
       return true;
     }
-    constexpr double most = 0.15, hole = 0.4;
+    constexpr double most = 0.15, hole = 0.25;
     const size_t first = next_;
     double left = INFINITY, right = -INFINITY;
     for (; next_ < line_.glyphs.size() &&

@@ -424,7 +424,7 @@ class Flow {
       return row.changed && std::ranges::any_of(row.words, [&](const Word& word) {
                const double right = word.left + word.width;
                return !word.leader && !is_where_it_was(word, row) &&
-                      (room_.is_taken(word.left, right, row.base) ||
+                      (room_.is_taken(word.left, right, row.base, word.text) ||
                        room_.is_outside(word.left, right, row.base));
              });
     });
@@ -1682,7 +1682,8 @@ bool move_to_middle(Row& row, const Setting& setting, const Room& room) {
                     row.base + capitals * setting.size) ||
       std::ranges::any_of(row.words, [&](const Word& word) {
         const double start = word.left + by, end = start + word.width;
-        return room.is_taken(start, end, row.base) || room.is_outside(start, end, row.base) ||
+        return room.is_taken(start, end, row.base, word.text) ||
+               room.is_outside(start, end, row.base) ||
                std::ranges::any_of(word.letters, [&](const Letter& it) {
                  return it.glyph != nothing && room.holds(it.glyph);
                });

@@ -96,6 +96,11 @@ std::optional<double> drawn_size_of_small_capitals(const DrawnLetters& letters) 
   return capital.count > 0 ? std::min(1., low.usual() / capital.usual()) : usual;
 }
 
+bool is_capital(const ShownFont& font, ShownFont::Code code) {
+  const std::u32string text = font.text(code.value);
+  return text.size() == 1 && text[0] >= U'A' && text[0] <= U'Z';
+}
+
 /// How thick the strokes of a letter are: its ink, spread along its outline.
 double stroke_of(const LetterShape& shape) {
   using Kind = LetterShape::Step::Kind;
@@ -418,6 +423,67 @@ ShownFont::Code LetterCase::usual_form(const ShownFont& font, ShownFont::Code co
   return code;
 }
 
+const LetterCase::Capitals& LetterCase::capitals_of(const ShownFont& font) {
+  const auto [entry, is_new] = capitals_.try_emplace(&font);
+  if (!is_new || font.kind() != ShownFont::Kind::Composite) return entry->second;
+  std::map<char32_t, ShownFont::Code> codes;  // by their numbers
+  for (const Glyph& glyph : page_.glyphs)
+    if (page_.shown[glyph.shown].state.font.get() == &font && is_capital(font, glyph.code))
+      codes.emplace(glyph.code.value, glyph.code);
+  const Letters& letters = letters_of(font);
+  for (char32_t c = U'A'; c <= U'Z'; ++c)
+    for (const auto& code : {letters.find(c), letters.first_form(c)})
+      if (code && is_capital(font, *code)) codes.emplace(code->value, *code);
+  std::map<char32_t, uint32_t> numbers;
+  for (const auto& [number, code] : codes) numbers.emplace(number, code.value);
+  const DrawnLetters drawn = drawn_letters(reader_, font, numbers);
+  float highest = 0;
+  for (const auto& [number, shape] : drawn) highest = std::max(highest, shape.top());
+  struct Kind {
+    double height = 0, stroke = 0;
+    int count = 0;
+  } small, large;
+  Capitals found;
+  for (const auto& [number, shape] : drawn) {
+    constexpr float lowest = 0.5, lower = 0.88F;
+    const bool is_small = shape.top() < lower * highest;
+    if (shape.top() < lowest * highest) continue;
+    const ShownFont::Code code = codes.at(number);
+    (is_small ? found.small : found.large).emplace(font.text(code.value)[0], code);
+    Kind& kind = is_small ? small : large;
+    kind.height += shape.top(), kind.stroke += stroke_of(shape), ++kind.count;
+  }
+  constexpr int fewest = 3;
+  if (small.count < fewest || large.count == 0) return entry->second;
+  found.size = small.height / small.count / (large.height / large.count);
+  found.outline =
+      std::max(0., small.stroke / small.count - found.size * large.stroke / large.count);
+  return entry->second = std::move(found);
+}
+
+/// Inside a word of small capitals, others are small, too. Words begin as those around them do.
+std::optional<LetterCase::Capital> LetterCase::capital_beside(char32_t character, size_t shown) {
+  const ShownText& text = page_.shown[shown];
+  if (character < U'A' || character > U'Z') return std::nullopt;
+  const Capitals& capitals = capitals_of(*text.state.font);
+  const auto shows = [&](const std::map<char32_t, ShownFont::Code>& kind) {
+    return std::ranges::any_of(
+        std::span(page_.glyphs).subspan(text.first, text.end - text.first), [&](const Glyph& it) {
+          const auto known = it.text.size() == 1 ? kind.find(it.text[0]) : kind.end();
+          return known != kind.end() && known->second.value == it.code.value;
+        });
+  };
+  if (!shows(capitals.small)) return std::nullopt;
+  const auto small = capitals.small.find(character), large = capitals.large.find(character);
+  const bool is_inner =
+      letter_before_ == 0 ? is_inside_word_ : u_isalpha(static_cast<UChar32>(letter_before_)) != 0;
+  if (!is_inner && large != capitals.large.end() && shows(capitals.large))
+    return Capital{.code = large->second};
+  if (small != capitals.small.end()) return Capital{.code = small->second};
+  if (large == capitals.large.end()) return std::nullopt;
+  return Capital{large->second, capitals.size, capitals.outline};
+}
+
 /// Fonts may have a mark of Thai several times: the one above a vowel stands higher than others.
 std::optional<ShownFont::Code> LetterCase::thai_mark(const ShownFont& font,
                                                      char32_t character) const {
@@ -440,15 +506,21 @@ std::optional<NewLetter> LetterCase::from_page(const ShownFont& font, size_t ind
       is_thai_mark(character) ? thai_mark(font, character) : letters_of(font).find(character);
   if (!code) return std::nullopt;
   const auto small = has_small_capitals_ ? small_capital(font, character, shown) : std::nullopt;
-  code = small ? small : usual_form(font, *code, character, shown);
+  const auto capital = index == SIZE_MAX ? capital_beside(character, shown) : std::nullopt;
+  code = capital ? capital->code : small ? small : usual_form(font, *code, character, shown);
   if (!has_width(font, *code, character) ||
       (!codes_[&font].contains(code->value) &&
-       (has_widths_of_others(font) || has_code_of_another(font, code->value, character))))
+       (has_widths_of_others(font) || has_code_of_another(font, code->value, character) ||
+        has_width_of_another(font, code->value, character))))
     return std::nullopt;
   NewLetter letter{.character = character, .bytes = font.bytes_of(*code), .font = index};
-  measure(letter, font.width(code->value), shown, style);
+  Style sized = style;
+  if (capital) sized.scale *= capital->size;
+  measure(letter, font.width(code->value), shown, sized);
   const ShownText& text = page_.shown[shown];
-  letter.width += unsaid_width(font, code->value, character) * text.size * style.scale;
+  letter.width += unsaid_width(font, code->value, character) * text.size * sized.scale;
+  if (capital && capital->outline > 0 && text.line_width == 0)
+    letter.outline = capital->outline * text.size, letter.width += *letter.outline;
   return letter;
 }
 
@@ -531,6 +603,25 @@ bool LetterCase::has_code_of_another(const ShownFont& font, uint32_t code, char3
       ++all;
     }
   return all >= fewest;
+}
+
+/// A standard font that is not embedded, with the widths of another encoding: viewers show "Œ",
+/// which is wider than the "ê" that the file had in mind.
+bool LetterCase::has_width_of_another(const ShownFont& font, uint32_t code, char32_t character) {
+  if (font.is_embedded() || font.kind() == ShownFont::Kind::Type3 ||
+      font.kind() == ShownFont::Kind::Composite)
+    return false;
+  constexpr double alike = 0.01, clearly = 0.05;
+  const AppearanceFont standard = AppearanceFont::embedded(look_of(font));
+  const auto difference = [&](uint32_t of, char32_t shown) {
+    return std::abs(font.width(of) - double{standard.char_width(shown)} / 1000);
+  };
+  return standard.has(character) && difference(code, character) > clearly &&
+         std::ranges::all_of(codes_[&font], [&](uint32_t shown) {
+           const auto text = font.text(shown);
+           return text.size() != 1 || !u_isalnum(static_cast<UChar32>(text[0])) ||
+                  difference(shown, text[0]) < alike;
+         });
 }
 
 /// A font may be in a document several times, each with other letters. Those that one of them does
@@ -1465,6 +1556,7 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
                                                        const Style& wanted) {
   if (std::ranges::any_of(text, cannot_be_written)) return std::nullopt;
   const ShownFont& own = *page_.shown[shown].state.font;
+  is_inside_word_ = wanted.is_inside_word;
   // "2x": numbers stand upright in formulas.
   const auto is_figure = [](char32_t c) { return u_isdigit(static_cast<UChar32>(c)) != 0; };
   const auto part = std::ranges::find_if(

@@ -21,7 +21,8 @@ struct Style {
   /// No letters of the page's own font, which lacks some of the text: the nearest one has all.
   bool is_whole = false;
   bool is_old = false;  ///< the page's own letters stay, whatever their font says that they are
-  bool is_plain_case = false;  ///< no small capitals of the font: it lacks some for these words
+  bool is_plain_case = false;   ///< no small capitals of the font: it lacks some for these words
+  bool is_inside_word = false;  ///< a letter of the old text stands right in front
 
   bool changes_font() const { return bold || italic || generic || !family.empty(); }
   bool changes_widths() const { return changes_font() || scale != 1; }
@@ -122,6 +123,18 @@ class LetterCase {
                                                size_t shown);
   ShownFont::Code usual_form(const ShownFont& font, ShownFont::Code code, char32_t character,
                              size_t shown);
+  /// Small capitals that say that they are large ones, beside these in one font.
+  struct Capitals {
+    std::map<char32_t, ShownFont::Code> small, large;
+    double size = 1;     ///< of the small ones beside the others
+    double outline = 0;  ///< what large ones of that size are too thin, for a size of 1
+  };
+  const Capitals& capitals_of(const ShownFont& font);
+  struct Capital {
+    ShownFont::Code code;
+    double size = 1, outline = 0;
+  };
+  std::optional<Capital> capital_beside(char32_t character, size_t shown);
   std::optional<double> size_of_small_capitals(const ShownFont& font);
   std::optional<double> size_of_capitals_beside(size_t shown);
   struct LikeSmall {
@@ -190,6 +203,7 @@ class LetterCase {
   const std::map<uint32_t, double>& known_unsaid_widths(const ShownFont& font);
   bool has_widths_of_others(const ShownFont& font);
   bool has_code_of_another(const ShownFont& font, uint32_t code, char32_t character);
+  bool has_width_of_another(const ShownFont& font, uint32_t code, char32_t character);
   bool is_filler(const ShownFont& font, uint32_t code);
 
   const pdf::Reader& reader_;
@@ -208,6 +222,7 @@ class LetterCase {
   std::map<const ShownFont*, std::string> names_;
   std::map<const ShownFont*, std::optional<double>> small_capitals_;
   std::map<size_t, LikeSmall> like_small_capitals_;
+  std::map<const ShownFont*, Capitals> capitals_;
   std::map<const ShownFont*, pdf::Rect> reaches_;
   std::map<std::pair<const ShownFont*, uint32_t>, double> leans_;
   std::map<const ShownFont*, std::map<uint32_t, double>> unsaid_widths_;
@@ -221,6 +236,7 @@ class LetterCase {
   std::set<std::pair<const ShownFont*, char32_t>> tried_accents_;
   bool has_small_capitals_ = true;  ///< the word that is being written
   char32_t letter_before_ = 0;      ///< in it
+  bool is_inside_word_ = false;     ///< it goes on with one of the page
 };
 
 }  // namespace pdf_editor::text_edit

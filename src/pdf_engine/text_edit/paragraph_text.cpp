@@ -15,6 +15,9 @@ using pdf::fonts::may_break_between;
 
 namespace {
 
+/// White in sizes of the font that parts a sign from a word, but would not part two words.
+constexpr double thin_beside_sign = 0.25;
+
 /// "config." goes on with "txt".
 bool ends_file_name(std::u32string_view word, std::u32string_view next) {
   constexpr std::u32string_view endings =
@@ -1379,6 +1382,7 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     }
     take_place(change);
     replaced_ = change.start < change.end ? text_.sources[change.start].glyph : nothing;
+    replaced_capitals_ = replaced_ == nothing ? std::nullopt : sizes_in_word(change.start);
     passage_ = {letter_at(change, 1. / 3), letter_at(change, 2. / 3)};
     rows_.back().edited = true;
 
@@ -1403,6 +1407,8 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       while (end < text.size() && !is_blank(text[end])) ++end;
       bool blank_follows = end < text.size() && text[end] != U'\n';
       if (!has_row_) begin_row(change, start);
+      style.is_inside_word = start == 0 && change.start > 0 &&
+                             u_isalpha(static_cast<UChar32>(text_.text[change.start - 1])) != 0;
       if (!add_text(
               text.substr(start, end - start), anchor, style, blank_follows,
               change.is_old ? change.start + start : nothing,
@@ -1465,15 +1471,16 @@ void RowBuilder::take_place(const Change& change) {
   if (comes_in && before_leader(at) != at) return;
   if (comes_in && (glyph == sign_ || change.text.empty() || !is_blank(change.text.back()))) return;
   remember_gap(glyph, line);
-  // A sign may stand so close to the word in front that a word in its place would be one with it.
+  // A sign may stand so close to what is in front that a word in its place would be one with it.
   const auto is_sign = [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) == 0; };
-  const double legible =
-      std::ranges::all_of(text_.text.substr(at, change.end - at), is_sign) ? 0.22 : 0.17;
+  const bool is_in_place_of_sign = !comes_in && is_sign(text_.text[at]);
+  const double legible = is_in_place_of_sign ? thin_beside_sign : 0.17;
   const auto ends_word = [&] {
     const auto& words = rows_.back().words;
     return !words.empty() && words.back().text.size() > 1 && is_letter(words.back().text.back());
   };
-  if (!comes_in && last_ == 0 && !tab_ && !touches_ && !bound_ && !rows_.empty() && ends_word() &&
+  if (!comes_in && last_ == 0 && !tab_ && !touches_ && !bound_ && !rows_.empty() &&
+      (is_in_place_of_sign || ends_word()) &&
       gap_ < legible * lines_[paragraph_.lines[line]].size && change.text.size() > 1 &&
       is_letter(change.text[0]) && is_letter(change.text[1]))
     gap_ = 0, left_.reset();
@@ -1566,8 +1573,11 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
   };
   const bool is_index = it == words.end() || it == words.begin() ||
                         (it[-1].text.size() == 1 && begins_with_letter(*it));
+  const bool is_behind_sign = is_index && it != words.end() && it != words.begin() &&
+                              u_isalnum(static_cast<UChar32>(it[-1].text[0])) == 0;
+  const double narrow = is_behind_sign ? thin_beside_sign : legible;
   if (last_ == 0 && !tab_ && !touches_ && !bound_ && is_index &&
-      gap_ < legible * lines_[paragraph_.lines[line]].size && !rows_.empty() &&
+      gap_ < narrow * lines_[paragraph_.lines[line]].size && !rows_.empty() &&
       !rows_.back().words.empty() && rows_.back().words.back().is_new &&
       rows_.back().words.back().text.size() > 1)
     gap_ = 0, left_.reset();
@@ -1923,6 +1933,19 @@ bool RowBuilder::is_behind_number_of_title(const Word& word) const {
   });
 }
 
+/// "To be sure  This is": the wider gap parts two looks, whatever the first one says.
+bool RowBuilder::is_behind_label(size_t glyph, size_t line) const {
+  constexpr double wider = 1.2;
+  if (replaced_ == nothing || rows_.empty() || rows_.back().words.empty()) return false;
+  const auto font = [&](size_t shown) { return page_.shown[shown].state.font; };
+  const Letter& before = rows_.back().words.back().letters.back();
+  const auto word =
+      std::ranges::find(old_words_[line], glyph, [](auto& it) { return it.letters.front().glyph; });
+  return word != old_words_[line].end() && word->gap > wider * gap_ &&
+         font(shown_of(before)) == font(page_.glyphs[replaced_].shown) &&
+         font(shown_of(before)) != font(page_.glyphs[glyph].shown);
+}
+
 void RowBuilder::add_old(size_t character) {
   auto [glyph, line] = text_.sources[character];
   if (glyph == nothing) {
@@ -1945,7 +1968,8 @@ void RowBuilder::add_old(size_t character) {
   constexpr double legible = 0.17;
   const bool has_touched = !tab_ && gap_ < legible * line_of(character).size && !rows_.empty() &&
                            !rows_.back().words.empty();
-  const bool takes_place = was_deletion_ && left_ && line == line_ && !has_cell && !has_touched;
+  const bool takes_place = was_deletion_ && left_ && line == line_ && !has_cell && !has_touched &&
+                           !is_behind_label(glyph, line);
   const char32_t letter_said = text_.text[character];
   const bool is_rest = character > 0 && text_.sources[character - 1].glyph == glyph;
   const bool opens = !is_rest && opens_word(letter_said, position_);
@@ -2114,23 +2138,34 @@ void RowBuilder::add_hyphen() {
   }
 }
 
-/// Of a text in small capitals that are large ones made smaller: those of both kinds.
-std::optional<std::pair<double, double>> RowBuilder::sizes_of_capitals() const {
+bool RowBuilder::is_capital(size_t character) const {
+  return character < text_.text.size() && text_.sources[character].glyph != nothing &&
+         u_isUUppercase(static_cast<UChar32>(text_.text[character])) != 0;
+}
+
+/// Of a word whose small capitals are large ones made smaller: those of both kinds.
+RowBuilder::SizesOfCapitals RowBuilder::sizes_in_word(size_t start) const {
   constexpr double smallest = 0.6, largest = 0.92;
+  if (!is_capital(start) || !is_capital(start + 1) || (start > 0 && is_capital(start - 1)))
+    return std::nullopt;
+  const auto size = [&](size_t at) { return std::get<double>(look_of(at)); };
+  const double ratio = size(start + 1) / size(start);
+  if (!(ratio > smallest && ratio < largest)) return std::nullopt;
+  for (size_t i = start + 2; is_capital(i); ++i)
+    if (size(i) != size(start + 1)) return std::nullopt;
+  return std::pair(size(start), size(start + 1));
+}
+
+/// Of a text in which all words are like that.
+RowBuilder::SizesOfCapitals RowBuilder::sizes_of_capitals() const {
   std::map<std::pair<double, double>, size_t> found;
   size_t others = 0;
   for (size_t i = 0; i < text_.text.size(); ++i) {
-    const auto is_capital = [&](size_t at) {
-      return at < text_.text.size() && text_.sources[at].glyph != nothing &&
-             u_isUUppercase(static_cast<UChar32>(text_.text[at])) != 0;
-    };
     if (u_isULowercase(static_cast<UChar32>(text_.text[i]))) return std::nullopt;
-    if (!is_capital(i) || !is_capital(i + 1) || !is_capital(i + 2)) continue;
-    const auto size = [&](size_t at) { return std::get<double>(look_of(at)); };
-    const double ratio = size(i + 1) / size(i);
-    if (i > 0 && is_capital(i - 1)) continue;
-    if (ratio > smallest && ratio < largest && size(i + 1) == size(i + 2))
-      ++found[{size(i), size(i + 1)}];
+    if (!is_capital(i) || !is_capital(i + 1) || !is_capital(i + 2) || (i > 0 && is_capital(i - 1)))
+      continue;
+    if (const auto sizes = sizes_in_word(i))
+      ++found[*sizes];
     else
       ++others;
   }
@@ -2231,21 +2266,27 @@ std::optional<std::vector<NewLetter>> RowBuilder::write_in_formula(const std::u3
   return text.size() > longest ? std::nullopt : letters_.word(text, anchor.shown, slanted);
 }
 
-/// Beside small capitals that are scaled ones, words become such, too.
+/// Beside small capitals that are scaled ones, words become such, too; and so do capitals in the
+/// place of such a word, whatever stands around it.
 std::optional<std::vector<NewLetter>> RowBuilder::write(const std::u32string& text,
                                                         const Anchor& anchor, const Style& style) {
   if (auto letters = write_in_formula(text, anchor, style)) return letters;
-  const auto sizes = style_.is_plain() ? sizes_of_capitals() : std::nullopt;
   const auto is_lower = [](char32_t c) { return u_isULowercase(static_cast<UChar32>(c)) != 0; };
-  if (!sizes || std::ranges::none_of(text, is_lower)) return restyled(text, anchor.shown, style);
+  const bool has_lower = std::ranges::any_of(text, is_lower);
+  const auto sizes = !style_.is_plain() ? std::nullopt
+                     : has_lower        ? sizes_of_capitals()
+                                        : replaced_capitals_;
+  if (!sizes) return restyled(text, anchor.shown, style);
+  const auto is_small = [&](size_t i) {
+    return has_lower ? is_lower(text[i]) : i > 0 && u_isalpha(static_cast<UChar32>(text[i - 1]));
+  };
   std::vector<NewLetter> letters;
   for (size_t start = 0, end = 0; start < text.size(); start = end) {
-    const bool is_small = is_lower(text[start]);
     std::u32string part;
-    for (; end < text.size() && is_lower(text[end]) == is_small; ++end)
+    for (; end < text.size() && is_small(end) == is_small(start); ++end)
       part += static_cast<char32_t>(u_toupper(static_cast<UChar32>(text[end])));
     Style scaled = style;
-    const double wanted = is_small ? sizes->second : sizes->first;
+    const double wanted = is_small(start) ? sizes->second : sizes->first;
     scaled.scale = wanted / page_.shown[anchor.shown].size;
     if (std::abs(scaled.scale - 1) < 0.001) scaled.scale = 1;
     auto written = letters_.word(part, anchor.shown, scaled);

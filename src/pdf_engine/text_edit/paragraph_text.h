@@ -130,6 +130,7 @@ class RowBuilder {
   /// See LetterCase::kerning. Of the last letter of a word and the one behind it.
   double kerning(const Word& word, const Letter& next, char32_t character) const;
   bool is_behind_number_of_title(const Word& word) const;
+  bool is_behind_label(size_t glyph, size_t line) const;
   void add_old(size_t character);
   void follow_divided_word(const Change& change);
   void drop_hyphen(size_t line);
@@ -152,7 +153,10 @@ class RowBuilder {
   bool lacks_bold(const ShownFont& font, size_t shown);
   std::optional<std::vector<NewLetter>> restyled(const std::u32string& text, size_t shown,
                                                  const Style& style);
-  std::optional<std::pair<double, double>> sizes_of_capitals() const;
+  bool is_capital(size_t character) const;
+  using SizesOfCapitals = std::optional<std::pair<double, double>>;
+  SizesOfCapitals sizes_in_word(size_t start) const;
+  SizesOfCapitals sizes_of_capitals() const;
 
   const PageText& page_;
   const std::vector<Line>& lines_;
@@ -186,8 +190,9 @@ class RowBuilder {
   bool touches_ = false;  // the letter before it, without any gap
   bool bound_ = false;
   std::optional<double> left_, column_end_;
-  size_t follower_ = nothing;  // a letter behind a tab that new text took
-  size_t replaced_ = nothing;  // the first letter that the newest change takes away
+  size_t follower_ = nothing;          // a letter behind a tab that new text took
+  size_t replaced_ = nothing;          // the first letter that the newest change takes away
+  SizesOfCapitals replaced_capitals_;  // of the word that it begins
   std::array<size_t, 2> passage_ = {nothing, nothing};  // see Letter
 };
 

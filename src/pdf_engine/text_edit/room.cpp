@@ -1689,12 +1689,19 @@ bool Room::was_touched(const pdf::Rect& core, double slack) const {
 
 /// By the upper half of its capitals, too. The star of a note is not as high.
 bool Room::was_crossed(const pdf::Rect& box) const {
-  const double high = has_letters() ? capitals : on_base;
+  const bool is_text = has_letters();
   return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
     const Line& line = lines_[i];
+    const double high = is_text ? height_of(line.text) : on_base;
     return meet(box, {line.left, line.base - on_base * size_, line.right, line.base + high * size_},
                 0);
   });
+}
+
+/// "a" may stand under a line that "d" would cross.
+double Room::height_of(std::u32string_view text) {
+  constexpr std::u32string_view low = U"acegmnopqrsuvwxyz ";
+  return text.find_first_not_of(low) == text.npos ? small_letters : capitals;
 }
 
 bool Room::has_letters() const {
@@ -1726,7 +1733,7 @@ bool Room::runs_under(const pdf::Rect& rule) const {
   });
 }
 
-bool Room::is_taken(double left, double right, double base) const {
+bool Room::is_taken(double left, double right, double base, std::u32string_view text) const {
   const double slack = 0.08 * size_;
   constexpr double letters = 0.6;
   pdf::Rect core{left, base, right, base + letters * size_};
@@ -1747,7 +1754,7 @@ bool Room::is_taken(double left, double right, double base) const {
   // Nothing tells how close letters may come to a line in place of a star.
   constexpr double above_capitals = 0.05;
   core.bottom -= on_base * size_;
-  core.top = base + (capitals + (has_letters() ? 0 : above_capitals)) * size_;
+  core.top = base + (height_of(text) + (has_letters() ? 0 : above_capitals)) * size_;
   return std::ranges::any_of(drawn_, [&](const Drawn& it) {
     if (!meet(core, it.box, 0)) return false;
     if (it.is_area) {

@@ -106,9 +106,9 @@ class Room {
   bool is_traced(size_t glyph) const;
   /// Whether a drawn "°" or "…" behind the letter would stand apart from these rows.
   bool leaves_sign(size_t glyph, std::span<const Row> rows) const;
-  /// Whether letters there would lie over others, or over a drawing, that the old text did not
-  /// touch.
-  bool is_taken(double left, double right, double base) const;
+  /// Whether `text` there would lie over other letters, or over a drawing, that the old text did
+  /// not touch.
+  bool is_taken(double left, double right, double base, std::u32string_view text) const;
   /// Whether letters there would leave the table or the frame that the old text stands in.
   bool is_outside(double left, double right, double base) const;
   /// Whether other text follows on that line inside of the paragraph's own width.
@@ -165,6 +165,7 @@ class Room {
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core, double slack = 0) const;
   bool was_crossed(const pdf::Rect& box) const;
+  static double height_of(std::u32string_view text);
   bool has_letters() const;
   bool is_underscore(const pdf::Rect& rule) const;
   bool runs_under(const pdf::Rect& rule) const;

@@ -289,6 +289,14 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   EXPECT_EQ(scaled.back().text, U"S");
   EXPECT_FLOAT_EQ(scaled.back().size, 8);
 
+  // Whatever stands around such a name, another one looks like it.
+  open("BT /F 10 Tf 20 300 Td (By J) Tj /F 8 Tf (IM) Tj /F 10 Tf ( and others) Tj ET");
+  const auto name = need(texts->set({.new_text = "By PAUL and others"})).rows.at(0).drawn;
+  for (const auto& [text, size] : {std::pair(U'P', 10), {U'U', 8}})
+    EXPECT_TRUE(std::ranges::any_of(name, [&](const auto& it) {
+      return it.text.front() == text && std::abs(it.size - size) < 0.01;
+    })) << size;
+
   // However far that is, the letters of a title are words.
   for (const std::string_view title : {"4 Tc (OLD TREES) Tj",
                                        "[(O)-400(L)-400(D)-400( )-400(T)"
@@ -377,6 +385,18 @@ TEST_F(EditPage, SmallCapitalsDoNotMixWithOtherLetters) {
   EXPECT_EQ(codes(1, "bad", "ebc"), "48 45 46 ") << "there is no such \"e\"";
   EXPECT_EQ(codes(1, "bad", "cab ebc"), "46 44 45 48 45 46 ") << "nor for half of the words";
 
+  // Other small capitals say that they are large ones. Those that the page lacks are made so.
+  open_with("/F 5 0 R", "BT /F 10 Tf 20 300 Td <0031005200560048> Tj ET",
+            renamed_letters("1 beginbfrange <0024> <003d> <0041> endbfrange 8 beginbfchar <0044> "
+                            "<0041> <0046> <0043> <0048> <0045> <0050> <004d> <0051> <004e> <0052> "
+                            "<004f> <0055> <0052> <0056> <0053> endbfchar"));
+  EXPECT_EQ(apply(ChangeText{key(), "NOSE", {.new_text = "MOTOR"}}), "");
+  std::string list;
+  for (const Glyph& glyph : texts->model().page.glyphs)
+    list +=
+        fmt::format("{:x}:{:.0f} ", glyph.code.value, texts->model().page.shown[glyph.shown].size);
+  EXPECT_EQ(list, "30:10 52:10 37:8 52:10 35:8 ");
+
   // The bold ones of TeX are not those of its other bold letters, whatever both are called.
   const auto font = [](std::string_view name, int width_of_o) {
     return fmt::format(
@@ -390,6 +410,17 @@ TEST_F(EditPage, SmallCapitalsDoNotMixWithOtherLetters) {
   for (const Glyph& glyph : texts->model().page.glyphs)
     if (glyph.text == U"o" && glyph.origin.y > 299)
       EXPECT_NE(texts->model().page.shown[glyph.shown].state.font->name(), "SFXC1200");
+}
+
+TEST_F(EditPage, LettersNeedTheirOwnWidthNotThatOfAnotherEncoding) {
+  // Where the widths have "ê", the encoding of the font has "Œ".
+  const std::vector<int> widths(125, 556);
+  open_with("/F 5 0 R", "BT /F 10 Tf 20 300 Td (nno) Tj ET",
+            {fmt::format("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 110 "
+                         "/Widths [{}] >>",
+                         fmt::join(widths, " "))});
+  const auto letters = need(texts->set({.new_text = "nŒo"})).rows.at(0).letters;
+  EXPECT_NEAR(letters.at(1).right - letters.at(1).x, 10, 0.1);
 }
 
 TEST_F(EditPage, JoinsCapitalsThatThePageHasInOnePiece) {
