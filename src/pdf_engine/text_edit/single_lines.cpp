@@ -851,10 +851,14 @@ bool ParagraphFinder::is_in_even_row(const Line& line, size_t several) const {
   const auto width = [](const Line& it) { return it.right - it.left; };
   const bool is_triple = row.size() == 3;
   if (is_triple && std::abs(width(*row[0]) - width(*row[2])) < clearly * line.size) return false;
-  return steps([](const Line& it) { return (it.left + it.right) / 2; }) <
-             (is_triple ? 0.02 : exact) * line.size &&
-         steps([](const Line& it) { return it.left; }) > clearly * line.size &&
-         steps([](const Line& it) { return it.right; }) > clearly * line.size;
+  const double centres = steps([](const Line& it) { return (it.left + it.right) / 2; }),
+               edges = std::min(steps([](const Line& it) { return it.left; }),
+                                steps([](const Line& it) { return it.right; }));
+  // Single letters are nearly as wide as each other, but their middles are exact.
+  constexpr double very_exact = 0.015, slightly = 0.05, times = 4;
+  return (edges > clearly * line.size && centres < (is_triple ? 0.02 : exact) * line.size) ||
+         (!is_triple && edges > std::max(slightly * line.size, times * centres) &&
+          centres < very_exact * line.size);
 }
 
 /// Words have such a mark by accident, several beside each other don't.

@@ -325,7 +325,12 @@ void ParagraphFinder::measure(Paragraph& paragraph) const {
   constexpr long several = 2;
   const long longer =
       std::count_if(ends.begin(), own, [&](double end) { return end > edge + further * size; });
-  const bool is_ragged = longer >= several && 4 * longer >= static_cast<long>(count);
+  // But not most of them at the very same place.
+  constexpr double same_place = 0.002;
+  const long exactly = std::count_if(
+      ends.begin(), own, [&](double end) { return std::abs(end - edge) < same_place * size; });
+  const bool is_ragged = longer >= several && 4 * longer >= static_cast<long>(count) &&
+                         2 * exactly <= static_cast<long>(count);
   if (!ends_before &&
       (is_sure || (same >= 3 && is_usual && longest < edge + 3 * size && !is_ragged)) &&
       edge - left > narrowest * size && !ends_there_by_accident(paragraph)) {

@@ -271,6 +271,8 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
   } cases[] = {
       {"a curve", "BT /F 10 Tf 20 300 Td (a) Tj ET 60 280 m 50 300 50 306 60 330 c S", "a",
        "a longer label"},
+      {"a line that is too high for \"a\" to reach it",
+       "BT /F 10 Tf 20 300 Td (a) Tj ET 10 306 m 90 306 l S", "a", "roads"},
       {"a thick slanted line, whose middle is farther away",
        "BT /F 10 Tf 20 300 Td (a) Tj ET 30 w 78 260 m 118 340 l S", "a", "a longer label"},
       {"the side of a pale box with round corners",

@@ -329,6 +329,18 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   const auto apart = need(texts->set({.new_text = "t log map and"})).rows.at(0).letters;
   EXPECT_GT(apart[4].x - apart[3].right, 2.5);
 
+  // It stands off from the one behind it, too.
+  open("BT /F 10 Tf 20 300 Td [(-)-200(and all of it)] TJ ET");
+  ASSERT_EQ(texts->texts()[0].text, "- and all of it");
+  const auto behind = need(texts->set({.new_text = "map and all of it"})).rows.at(0).letters;
+  EXPECT_GT(behind[3].x - behind[2].right, 2.5);
+
+  // The white behind a bold name stays there when its last word goes.
+  open("BT /D 10 Tf 20 300 Td [(To be)-600] TJ /F 10 Tf (This is all) Tj ET");
+  ASSERT_EQ(texts->texts()[0].text, "To be This is all");
+  const auto named = need(texts->set({.new_text = "To This is all"})).rows.at(0).letters;
+  EXPECT_NEAR(named[2].x - named[1].right, 6, 0.1);
+
   // A program that moved each letter had other widths in mind than the font.
   open("BT /F 10 Tf 20 300 Td [(n)-100(e)50(n)-100(e)50(n)-100(e)50(n)-100(e)] TJ ET");
   const auto old = need(texts->set({.new_text = "nenenene"})).rows.at(0).letters;

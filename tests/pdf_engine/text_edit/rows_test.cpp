@@ -101,6 +101,17 @@ TEST_F(EditPage, RowsBeginAtTheLeftWhenTheirFirstWordHasGone) {
   EXPECT_NEAR(rows[1].letters[0].x, 20, 0.1);
 }
 
+TEST_F(EditPage, LinesThatEndExactlyAlikeAreFullThoughOthersAreTooLong) {
+  open(
+      "BT /F 10 Tf 12 TL 1 Tw 20 300 Td (striking though of to was victory striking were) Tj T* "
+      "1.63 Tw (victory ofto striking were though striking saw) Tj T* 1 Tw (though to was victory "
+      "of striking were striking) Tj T* (striking victory of to were though striking wash) Tj T* "
+      "(striking to victory of were though was strikingly) Tj T* 1.63 Tw (ofto was victory though "
+      "striking were striking) Tj T* 1 Tw (was striking of victory to though striking were) Tj T* "
+      "0 Tw (clocks thirteen doors) Tj ET");
+  EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Justify);
+}
+
 TEST_F(EditPage, RaggedLinesThatEndAlikeStayRagged) {
   open(
       "BT /F 10 Tf 12 TL 20 300 Td (Striking though of to was victory striking were) Tj T* "
@@ -848,6 +859,10 @@ TEST_F(EditPage, SingleLinesKeepTheirPlace) {
        "BT /M 10 Tf 139 296 Td (plot\\(t\\)) Tj /F 10 Tf 7.94 -116 Td (Years) Tj ET 60 200 200 90 "
        "re S",
        "plot(t)", Alignment::Center},
+      {"a letter as far from the others of its row as these are from each other",
+       "BT /F 10 Tf 36.665 300 Td (A) Tj 19.725 0 Td (C) Tj 20.555 0 Td (F) Tj 19.72 0 Td (E) Tj "
+       "ET",
+       "F", Alignment::Center},
       {"above a bar of colours", "BT /F 10 Tf 180 300 Td (Years) Tj ET 189 230 8 66 re S", "Years",
        Alignment::Center},
       {"in a box with round ends, and begins where another text does",
