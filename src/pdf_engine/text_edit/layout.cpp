@@ -1335,12 +1335,17 @@ class Flow {
     const auto gap_of = [&](const Word& word) {
       return std::max(factor * stretch_of(word), std::min(stretch_of(word), least_gap(word)));
     };
-    double letters = 0, rest = 0;
+    double letters = 0, rest = 0, all = 0, stretched = 0;
     for (size_t i = std::max(first, part.first + 1); i < part.end; ++i) {
       const Word& word = row.words[i];
       rest += factor * stretch_of(word) - (word.joined ? 0 : gap_of(word));
       if (word.joined) letters += stretch_of(word);
+      if (stretch_of(word) > 0) all += stretch_of(word), ++stretched;
     }
+    // In a tight line that becomes a loose one, all gaps grow by the same: what little they differ
+    // in would be seen if it grew, too.
+    constexpr double loose = 1.25;
+    const double added = letters == 0 && factor > loose ? (factor - 1) * all / stretched : 0;
     // A line by itself may end a little later, rather than have words that touch.
     constexpr double by_itself = 0.8;
     const double even =
@@ -1350,7 +1355,12 @@ class Flow {
       if (i > part.first) {
         const double stretch = stretch_of(word);
         x += word.gap - stretch;
-        x += letters == 0 ? even * stretch : word.joined ? rest / letters * stretch : gap_of(word);
+        if (added > 0 && stretch > 0)
+          x += stretch + added;
+        else
+          x += letters == 0  ? even * stretch
+               : word.joined ? rest / letters * stretch
+                             : gap_of(word);
       }
       word.left = x;
       x += word.width;

@@ -1603,8 +1603,11 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
                               font_of(before.letters.back()) == font_of(it->letters.front()) &&
                               font_of(it[-1].letters.back()) != font_of(it->letters.front()) &&
                               gap_ > wide * letters_.blank(shown_of(it->letters.front()), style_);
-  if (before.is_new && (is_between_fonts || is_behind_marker || is_behind_name ||
-                        (ends_with_stop(it[-1]) && !ends_with_stop(before))))
+  // A much wider one parts a label from what it names.
+  constexpr double widest_stop = 0.8;
+  const bool is_behind_stop = ends_with_stop(it[-1]) && !ends_with_stop(before) &&
+                              gap_ < widest_stop * lines_[paragraph_.lines[line]].size;
+  if (before.is_new && (is_between_fonts || is_behind_marker || is_behind_name || is_behind_stop))
     gap_ = 0, left_.reset();
 }
 

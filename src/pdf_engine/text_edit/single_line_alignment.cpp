@@ -187,7 +187,8 @@ Alignment ParagraphFinder::SingleLine::alignment() {
   weigh_middle();
   // A text far away begins or ends there by accident.
   constexpr int one_far_away = 2;
-  if (votes() <= one_far_away &&
+  const bool is_in_block = is_typewriter_ && equals_.first < equals_.second;
+  if (votes() <= one_far_away && !is_in_block &&
       (finder_.is_middle_of_shape(line_) || finder_.is_between_equal_rules(line_)))
     return Alignment::Center;
   if (!is_centred_ && finder_.is_middle_of_figure(line_)) is_centred_ = true, weigh_middle();

@@ -101,6 +101,27 @@ TEST_F(EditPage, RowsBeginAtTheLeftWhenTheirFirstWordHasGone) {
   EXPECT_NEAR(rows[1].letters[0].x, 20, 0.1);
 }
 
+TEST_F(EditPage, LooseLinesHaveEvenGapsThoughTheyWereTight) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td -1 Tw (striking though of to was victory) Tj [( we)-80( are "
+      "all)] TJ T* 1.2525 Tw (slippedthroughtheglass of victory and it) Tj T* -0.6262 Tw (though "
+      "they "
+      "were all in the gardens of old) Tj T* 0 Tw (clocks) Tj ET");
+  std::string text = texts->texts().at(0).text;
+  text.erase(text.find("of to "), 6);
+  const auto row = need(texts->set({.new_text = text})).rows.at(0);
+  const auto gap_before = [&](size_t letter) {
+    return row.letters.at(letter).x - row.letters.at(letter - 1).right;
+  };
+  const std::string_view first = "striking though was victory we are all";
+  size_t blanks = 0;
+  std::vector<double> gaps;
+  for (size_t i = 0; i < first.size(); ++i)
+    if (first[i] == ' ') gaps.push_back(gap_before(i - blanks++));
+  EXPECT_GT(gaps[0], 4.5);
+  EXPECT_NEAR(gaps[4] - gaps[0], 0.8, 0.1);
+}
+
 TEST_F(EditPage, LinesThatEndExactlyAlikeAreFullThoughOthersAreTooLong) {
   open(
       "BT /F 10 Tf 12 TL 1 Tw 20 300 Td (striking though of to was victory striking were) Tj T* "
