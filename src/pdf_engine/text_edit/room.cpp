@@ -115,6 +115,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
         box.bottom > own.bottom - 0.3 * size_ && box.top < own.top + 0.4 * size_ &&
         box.height() > 0.4 * size_ && box.width() > 0.2 * size_ && box.width() < 1.1 * size_)
       drawn_letters_.push_back(box);
+  add_signs_between_letters();
   for (const pdf::Rect& shape : page.shapes) {
     const pdf::Rect box = content::bounds(turn, shape);
     if (box.left < own.left || box.left > own.right + 0.4 * size_ || box.bottom < own.bottom ||
@@ -1233,6 +1234,33 @@ bool Room::lies_over_letters(size_t glyph) const {
         std::ranges::any_of(lines_[i].glyphs, is_below))
       return true;
   return false;
+}
+
+/// Small boxes that are drawn among the words, such as "■". If some lie on letters, too, they are a
+/// pattern behind the text.
+void Room::add_signs_between_letters() {
+  constexpr double narrowest = 0.15, widest = 1.1, lowest = 0.4, highest = 1, level = 0.15,
+                   slack = 0.1;
+  std::vector<pdf::Rect> signs;
+  for (const pdf::Rect& figure : page_.figures) {
+    const pdf::Rect box = content::bounds(turn_, figure);
+    if (box.width() < narrowest * size_ || box.width() > widest * size_ ||
+        box.height() < lowest * size_ || box.height() > highest * size_)
+      continue;
+    for (const size_t i : paragraph_.lines) {
+      const Line& line = lines_[i];
+      if (std::abs(box.bottom - line.base) > level * size_ || line.left > box.left ||
+          line.right < box.right)
+        continue;
+      if (std::ranges::any_of(line.glyphs, [&](size_t glyph) {
+            return std::min(right_of(glyph), box.right) - std::max(left_of(glyph), box.left) >
+                   slack * size_;
+          }))
+        return;
+      signs.push_back(box);
+    }
+  }
+  drawn_letters_.insert(drawn_letters_.end(), signs.begin(), signs.end());
 }
 
 bool Room::is_traced(size_t glyph) const {

@@ -120,6 +120,7 @@ class Room {
   bool goes_on() const;
 
  private:
+  void add_signs_between_letters();
   std::pair<double, double> sides_around(double left) const;
   bool has_page_behind(double base, double right) const;
   struct Box {

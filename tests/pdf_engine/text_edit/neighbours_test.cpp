@@ -1195,6 +1195,17 @@ TEST_F(EditPage, LinesWithoutRoomBelowStayInTheirColumn) {
   }
 }
 
+TEST_F(EditPage, WordsDoNotLeaveSignsThatAreDrawnAmongThem) {
+  open(std::string(paragraph) + " 54.2 300 2 5 re B 82 300 2 5 re B 103.2 300 2 5 re B");
+  const std::string text = texts->texts().at(0).text;
+  TextWish wish{.new_text = text};
+  wish.new_text.replace(text.find("was"), 3, "is");
+  EXPECT_EQ(apply(ChangeText{key(), text, wish}),
+            EngineError(EngineError::Kind::TextNotEditable).message());
+  wish.new_text = text + " He slipped in.";
+  EXPECT_EQ(apply(ChangeText{key(), text, wish}), "");
+}
+
 }  // namespace
 TEST_F(EditPage, EntriesOfAnIndexStayInTheirColumn) {
   open(
