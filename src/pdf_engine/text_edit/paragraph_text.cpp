@@ -2180,13 +2180,28 @@ bool RowBuilder::stands_in(const NewLetter& letter) const {
   return letter.font != SIZE_MAX && letters_.fonts()[letter.font].is_substitute;
 }
 
+/// The font of its family that most letters of the text have: slanted words become bold as the
+/// upright ones around them do.
+const ShownFont& RowBuilder::usual_relative(const ShownFont& font) const {
+  const std::string family = pdf::fonts::family_key(font.name());
+  std::map<const ShownFont*, size_t> letters{{&font, 0}};
+  for (size_t i = 0; i < text_.text.size(); ++i)
+    if (text_.sources[i].glyph != nothing)
+      if (const ShownFont* own = std::get<0>(look_of(i));
+          own == &font || (!family.empty() && pdf::fonts::family_key(own->name()) == family))
+        ++letters[own];
+  return *std::ranges::max_element(letters, {}, [](auto& entry) { return entry.second; })->first;
+}
+
 /// Some of the letters that the text has in this font: all its words look alike then.
 bool RowBuilder::lacks_bold(const ShownFont& font, size_t shown) {
   const auto [entry, is_new] = lacks_bold_.try_emplace(&font, false);
   if (!is_new) return entry->second;
   // The built-in fonts do for those that look nearly the same.
   constexpr double alike = 0.19;
-  if (!font.is_embedded() || letters_.difference_of_builtin(font) < alike) return false;
+  if (!font.is_embedded() || letters_.difference_of_builtin(font) < alike ||
+      letters_.difference_of_builtin(usual_relative(font)) < alike)
+    return false;
   std::set<char32_t> all;
   for (size_t i = 0; i < text_.text.size(); ++i)
     if (text_.sources[i].glyph != nothing && std::get<0>(look_of(i)) == &font)

@@ -150,6 +150,7 @@ class RowBuilder {
                                               const Style& style);
   bool stands_in(const NewLetter& letter) const;
   std::optional<double> outline_for(bool bold, size_t shown) const;
+  const ShownFont& usual_relative(const ShownFont& font) const;
   bool lacks_bold(const ShownFont& font, size_t shown);
   std::optional<std::vector<NewLetter>> restyled(const std::u32string& text, size_t shown,
                                                  const Style& style);
