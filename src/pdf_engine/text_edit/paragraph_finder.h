@@ -202,6 +202,8 @@ class ParagraphFinder {
   bool others_fill(double edge, const Paragraph& paragraph, double exact) const;
   long others_end_at(double edge, const Paragraph& paragraph, double exact = 0.06) const;
   bool has_rounded_places(const Line& line) const;
+  bool has_wide_even_gaps(const Line& line) const;
+  bool ends_in_typewriter(const Line& line) const;
   bool is_stretched(const Paragraph& paragraph, double clearly = 0.025) const;
   [[nodiscard]] bool has_exact_gaps(const Paragraph& paragraph) const;
   bool has_even_gaps(const Paragraph& paragraph) const;

@@ -139,6 +139,21 @@ void ParagraphFinder::align_single(Paragraph& paragraph) const {
                                              : Alignment::Left;
   else
     paragraph.alignment = SingleLine(*this, paragraph).alignment();
+  const Line& line = lines_[paragraph.lines[0]];
+  if (paragraph.alignment == Alignment::Left && !entries_[paragraph.lines[0]].is_typewriter &&
+      has_wide_even_gaps(line) && others_end_at(line.right, paragraph) > 0)
+    paragraph.alignment = Alignment::Justify, paragraph.right = line.right,
+    paragraph.has_edge = true;
+}
+
+/// Words much farther apart than blanks are wide, and all of them equally far: they fill a column.
+bool ParagraphFinder::has_wide_even_gaps(const Line& line) const {
+  constexpr double narrowest = 0.6, exact = 0.04;
+  constexpr size_t fewest = 2;
+  const std::vector<double> gaps = word_gaps(line);
+  if (gaps.size() < fewest) return false;
+  const auto [least, most] = std::ranges::minmax(gaps);
+  return least > narrowest * line.size && most - least < exact * line.size;
 }
 
 Alignment ParagraphFinder::SingleLine::alignment() {

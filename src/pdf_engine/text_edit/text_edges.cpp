@@ -526,6 +526,12 @@ bool ParagraphFinder::ends_by_hand(const Line& line, const Line& next, double ro
   return glyph != nothing && right_of(page_, next, glyph) - next.left + blank * line.size < room;
 }
 
+bool ParagraphFinder::ends_in_typewriter(const Line& line) const {
+  const ShownFont* font = font_of(line.glyphs.back());
+  return font && pdf::fonts::generic_look({.base_name = font->name()}).generic ==
+                     pdf::fonts::GenericClass::Monospace;
+}
+
 /// All of its full lines end exactly where those of the justified paragraphs around it do.
 void ParagraphFinder::justify_like_others(Paragraph& paragraph,
                                           const std::vector<Paragraph>& all) const {
@@ -539,7 +545,7 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
       2 * std::ranges::count_if(first.text, [](char32_t c) { return c >= first_square; }) >
       static_cast<long>(first.text.size());
   if (paragraph.alignment != Alignment::Left || paragraph.lines.size() < 2 ||
-      (entries_[paragraph.lines[0]].is_typewriter && !is_square))
+      (entries_[paragraph.lines[0]].has_one_width && !is_square))
     return;
   const bool has_stretched_lines = have_different_gaps(paragraph);
   const auto is_alike = [&](const Paragraph& other) {
@@ -558,7 +564,10 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
       if (paragraph.ends_early[i]) continue;
       const Line& own = lines_[paragraph.lines[i]];
       const double over = own.right - other.right;
-      const double most = hanging.contains(own.text.back()) ? farthest : near_edge;
+      // Letters of one width, each rounded, add up.
+      constexpr double rounded = 0.05;
+      double most = hanging.contains(own.text.back()) ? farthest : near_edge;
+      if (ends_in_typewriter(own)) most = std::max(most, rounded);
       if (over < -near_edge * first.size || over > most * first.size) return false;
       ++full;
     }

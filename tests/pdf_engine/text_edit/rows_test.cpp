@@ -49,6 +49,18 @@ TEST_F(EditPage, JustifiedLinesStayFull) {
       "and all) Tj T* 2.384 Tw (the clocks were striking thirteen. He\\224) Tj T* 0 Tw (slipped in "
       "there.) Tj ET");
   EXPECT_EQ(texts->texts().at(1).alignment, Alignment::Justify);
+  // Letters of an address are rounded, so that it ends a little behind the others. And no line by
+  // itself has such gaps that was not to fill the column.
+  for (std::string_view next :
+       {"0.7 Tw (All of it found at ) Tj /M 10 Tf 0 Tw (www.example.net/) Tj T* (doors.html) Tj",
+        "6.85 Tw (bright clocks are striking thirteen) Tj"}) {
+    open(
+        fmt::format("BT /F 10 Tf 12 TL 20 300 Td 1.62 Tw (It was a bright cold day in April, and) "
+                    "Tj T* 2.49 Tw (the clocks were striking thirteen. He) Tj T* 1.62 Tw (was a "
+                    "bright cold It day in April, and) Tj T* 0 Tw (slipped in.) Tj 0 -20 Td {} ET",
+                    next));
+    EXPECT_EQ(texts->texts().at(1).alignment, Alignment::Justify) << next;
+  }
   // What is drawn above is as wide as the column.
   for (const auto& [right, alignment] :
        {std::pair{"192.43", Alignment::Justify}, {"230", Alignment::Left}}) {
