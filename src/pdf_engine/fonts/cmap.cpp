@@ -33,10 +33,19 @@ std::u32string decode_utf16(std::string_view bytes) {
       unit = 0x10000 + ((unit & 0x3ff) << 10) + (code_of(bytes.substr(at += 2, 2)) & 0x3ff);
     text += static_cast<char32_t>(unit);
   }
+  // "ffi" as 66 00 CF 00: its last two letters were added up.
+  if (text.size() == 2 && text[0] == U'f' << 8)
+    for (const char32_t last : {U'i', U'l'})
+      if (text[1] == (U'f' + last) << 8) return {U'f', U'f', last};
   // "ti" as 74 00 69 00.
   if (text.size() > 1 && std::ranges::all_of(text, is_turned_letter))
     for (char32_t& letter : text) letter >>= 8;
   return text;
+}
+
+/// "R18"
+bool is_numbered(std::string_view name) {
+  return name.starts_with('R') && foundation::read_number<uint32_t>(name.substr(1)).has_value();
 }
 
 /// The next word: a value, or an operator of the language that the table is written in.
@@ -131,6 +140,9 @@ void CMap::parse(std::string_view source, int depth) {
     } else if (name == "def" && operands.size() >= 2 &&
                operands[operands.size() - 2].is_name("WMode")) {
       vertical_ = operands.back().integer() == 1;
+    } else if (name == "def" && operands.size() >= 2 &&
+               operands[operands.size() - 2].is_name("CMapName")) {
+      is_of_ghostscript_ = operands.back().name() && is_numbered(*operands.back().name());
     } else if (name == "endcodespacerange") {
       each(2, [&](size_t i) {
         if (bytes(i + 1))

@@ -37,6 +37,8 @@ class CMap {
   /// Empty when the table tells none.
   std::u32string text(uint32_t code) const;
   bool has_texts() const { return !texts_.empty() || !text_ranges_.empty(); }
+  /// Written by Ghostscript, which calls its tables "R18" and the like; see mixed_bytes.h.
+  bool may_mix_bytes() const { return is_of_ghostscript_; }
 
   /// The character of each glyph of one of the common collections, "Japan1" for example; empty when
   /// it is not known.
@@ -60,7 +62,7 @@ class CMap {
   void sort();
   static std::shared_ptr<const CMap> load(std::string_view name, int depth);
 
-  bool vertical_ = false;
+  bool vertical_ = false, is_of_ghostscript_ = false;
   std::vector<CodeSpace> spaces_;
   std::vector<GlyphRange> glyphs_;
   std::unordered_map<uint32_t, std::u32string> texts_;

@@ -8,6 +8,7 @@
 #include "pdf_engine/fonts/appearance_font.h"
 #include "pdf_engine/fonts/encodings.h"
 #include "pdf_engine/fonts/glyph_names.h"
+#include "pdf_engine/fonts/mixed_bytes.h"
 #include "pdf_engine/fonts/true_type.h"
 #include "pdf_engine/pdf/page_tree.h"
 #include "pdf_engine/pdf/parse.h"
@@ -115,6 +116,8 @@ std::shared_ptr<const ShownFont> ShownFont::read(const Reader& reader, const Obj
   if (!name.name() && font->kind_ == Kind::Type3)
     if (const Object said = reader.resolve(font->descriptor_, "FontName"); said.name())
       font->name_ = decode_name(*said.name());
+  if (font->kind_ == Kind::Composite && font->to_unicode_ && font->to_unicode_->may_mix_bytes())
+    font->unmixed_texts_ = unmixed_texts(reader, *font);
   font->read_em();
   font->read_height(reader);
   return font;
@@ -519,6 +522,8 @@ std::u32string ShownFont::text(uint32_t code) const {
 
 std::u32string ShownFont::stored_text(uint32_t code) const {
   const bool is_simple = kind_ != Kind::Composite;
+  if (const auto unmixed = unmixed_texts_.find(code); unmixed != unmixed_texts_.end())
+    return unmixed->second;
   if (to_unicode_)
     if (auto text = to_unicode_->text(code); !text.empty()) {
       // Some programs write numbers of glyphs there, or they take "a97", the letter of code 97, for

@@ -112,7 +112,8 @@ class ShownFont {
   bool hangs_down_ = false, guesses_texts_ = false, calls_capitals_small_ = false;
   double em_ = 1, ascent_ = 0.9, descent_ = -0.2;
 
-  std::shared_ptr<const CMap> to_unicode_;  // null: none
+  std::shared_ptr<const CMap> to_unicode_;            // null: none
+  std::map<uint32_t, std::u32string> unmixed_texts_;  // see mixed_bytes.h
   // Simple fonts.
   std::array<std::u32string, 256> texts_;
   std::unordered_map<uint32_t, std::string> names_;

@@ -490,6 +490,34 @@ TEST(ShownFont, KnowsWhatItsTablesLeaveOut) {
   EXPECT_NEAR(ShownFont::read(reader, Object(Reference{16, 0}))->width(1), 0.631, 1e-9);
 }
 
+TEST(ShownFont, ReadsLettersWhoseBytesWereMixedUp) {
+  // "а" (04 30) has become "4", as "4" itself; "о" and "’" are the same for other letters.
+  const std::pair<char32_t, char32_t> letters[] = {{U'а', 0x34}, {U'4', 0x34}, {U'о', 0x3e},
+                                                   {U'’', 0x39}, {U'ł', 0x43}, {U'C', 0x43},
+                                                   {U'é', 0xe9}, {U'щ', 0x449}};
+  const auto glyph = [](char32_t letter) { return load_builtin_font({})->glyph(letter); };
+  std::string table = "/CMapName/R8 def 1 begincodespacerange <0000> <ffff> endcodespacerange\n" +
+                      fmt::format("{} beginbfchar\n", std::size(letters));
+  std::string widths;
+  for (const auto& [letter, said] : letters) {
+    table += fmt::format("<{:04x}> <{:04x}>\n", glyph(letter), uint32_t{said});
+    widths += fmt::format("{} [{}] ", glyph(letter), load_builtin_font({})->advance(glyph(letter)));
+  }
+  table += "endbfchar";
+  const std::string_view program = liberation_font_data({});
+  const Reader reader = open_pdf(small_pdf(
+      {"<< /Type /Catalog >>",
+       "<< /Type /Font /Subtype /Type0 /BaseFont /Own /Encoding /Identity-H /ToUnicode 4 0 R "
+       "/DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Own /W [" +
+           widths + "] /FontDescriptor << /FontFile2 3 0 R >> >>] >>",
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", program.size(), program),
+       fmt::format("<< /Length {} >>\nstream\n{}\nendstream", table.size(), table)}));
+  const auto font = ShownFont::read(reader, Object(Reference{2, 0}));
+  ASSERT_TRUE(font);
+  for (const auto& [letter, said] : letters)
+    EXPECT_EQ(font->text(glyph(letter)), std::u32string{letter}) << uint32_t{said};
+}
+
 TEST(HintedLetters, StandOnWholeDots) {
   const SourceBytes file = liberation_font_data({});
   const auto hinted = HintedLetters::open(file);
