@@ -584,9 +584,10 @@ void ParagraphFinder::justify_like_others(Paragraph& paragraph,
 bool ParagraphFinder::ends_like_no_other(const Paragraph& paragraph,
                                          const std::vector<Paragraph>& all) const {
   constexpr size_t a_few = 3, several = 4;
-  constexpr double exact = 0.1;
+  constexpr double exact = 0.1, far_apart = 0.15;
+  // Words are not that far apart by accident: its cell may be wider than those above and below.
   if (paragraph.alignment != Alignment::Justify || paragraph.lines.size() < 2 ||
-      paragraph.lines.size() > a_few)
+      paragraph.lines.size() > a_few || is_stretched(paragraph, far_apart))
     return false;
   const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines.back()];
   size_t others = 0, alike = 0;
