@@ -1012,8 +1012,12 @@ void ParagraphFinder::add_chain(size_t start, std::vector<bool>& taken,
 
 /// A full line, and the next one goes on in lower case. Programs do so, too.
 bool ParagraphFinder::is_prose(const Paragraph& paragraph) const {
+  const Line& first = lines_[paragraph.lines[0]];
+  // No program goes on behind the sign of a list.
+  const bool is_item = has_marker(first) && paragraph.lines.size() > 1 &&
+                       hangs_behind_marker(first, lines_[paragraph.lines[1]]);
   for (size_t i = 1; i < paragraph.lines.size(); ++i)
-    if (!paragraph.ends_early[i - 1] && !entries_[paragraph.lines[i]].is_typewriter &&
+    if (!paragraph.ends_early[i - 1] && (is_item || !entries_[paragraph.lines[i]].is_typewriter) &&
         u_isULowercase(static_cast<UChar32>(lines_[paragraph.lines[i]].text[0])))
       return true;
   return false;

@@ -1904,7 +1904,8 @@ bool ParagraphFinder::ends_early(const Line& line, const Line& next,
     return entry.has_one_width && entry.is_typewriter;
   };
   if (paragraph.alignment == Alignment::Left && next.left > line.left + further * line.size &&
-      is_program(line) && is_program(next))
+      is_program(line) && is_program(next) &&
+      !(has_marker(line) && hangs_behind_marker(line, next)))
     return true;
   // Behind the first, only a line that begins on purpose is indented.
   const bool is_first = &line == &lines_[paragraph.lines[0]];
