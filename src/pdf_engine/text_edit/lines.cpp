@@ -302,22 +302,27 @@ class Finder {
   /// Other texts around begin where the second of these does, or end where the first does, as
   /// the cells of a table.
   bool is_at_edge(size_t last, size_t next) const {
+    const auto [ends, starts] = edges_between(last, next);
+    return ends > 1 || starts > 1;
+  }
+  /// How many other texts around end where the first of these does, and how many begin where the
+  /// second does.
+  std::pair<long, long> edges_between(size_t last, size_t next) const {
     const Glyph &before = page_.glyphs[last], &after = page_.glyphs[next];
     const ShownText& shown = page_.shown[after.shown];
+    if (before.shown == after.shown || shown.continues) return {0, 0};
     const Place start = place_in(shown, after.origin);
-    const auto is_edge = [&](const std::vector<Place>& edges, double x) {
+    const auto count = [&](const std::vector<Place>& edges, double x) {
       constexpr double exact = 0.03, around = 10;
-      constexpr int several = 2;
-      int others = 0;
       const double slack = exact * shown.size;
-      for (auto it = std::ranges::lower_bound(edges, x - slack, {}, &Place::x);
-           it != edges.end() && it->x <= x + slack && others < several; ++it)
-        others += std::abs(it->y - start.y) > 0.5 * shown.size &&
-                  std::abs(it->y - start.y) < around * shown.size;
-      return others == several;
+      const auto from = std::ranges::lower_bound(edges, x - slack, {}, &Place::x),
+                 to = std::ranges::upper_bound(edges, x + slack, {}, &Place::x);
+      return std::count_if(from, to, [&](const Place& it) {
+        return std::abs(it.y - start.y) > 0.5 * shown.size &&
+               std::abs(it.y - start.y) < around * shown.size;
+      });
     };
-    return before.shown != after.shown && !shown.continues &&
-           (is_edge(starts_, start.x) || is_edge(ends_, end_of(before)));
+    return {count(ends_, end_of(before)), count(starts_, start.x)};
   }
 
   /// Between nearly all words stands a blank, so other gaps are those between cells. A sheet has
@@ -736,10 +741,28 @@ class Finder {
       return other.left > piece.right + wide * piece.size && is_figure(other.glyphs.front()) &&
              has_no_blank(piece.glyphs.back(), other.glyphs.front());
     };
+    // "12  Pears": the numbers of rows end at one edge, too.
+    const bool begins_with_number = is_number(last) && &last == &direction.pieces[row.front()];
     return (gap > wide && is_value && std::ranges::any_of(row, is_next_value) &&
             !is_crossed(direction, last, piece) && !is_stretched(direction, row, last, piece)) ||
            (looks_like(before, next) &&
-            (is_next_cell(before, next, gap) || begins_column(direction, piece)));
+            (is_next_cell(before, next, gap) ||
+             (!begins_with_number && is_between_cells(before, next, gap)) ||
+             begins_column(direction, piece)));
+  }
+  /// Two other texts end or begin exactly at this gap. But signs of formulas stand below each
+  /// other, and East Asian letters leave a gap in front of a number, wherever they are.
+  bool is_between_cells(size_t last, size_t next, double gap) const {
+    constexpr double narrowest = 0.4;
+    constexpr char32_t first_square = 0x2e80;
+    const auto may_end_cell = [&](size_t glyph) {
+      const std::u32string& text = page_.glyphs[glyph].text;
+      return !text.empty() && text[0] < first_square && !engine::is_read_leftwards(text[0]) &&
+             (u_isalnum(static_cast<UChar32>(text[0])) != 0 || is_figure(glyph));
+    };
+    const auto [ends, starts] = edges_between(last, next);
+    return gap > narrowest && ends + starts > 1 && may_end_cell(last) && may_end_cell(next) &&
+           !leads_on(last, next);
   }
 
   /// "4" at the end of a note at the foot of the page, in the letters of the page.

@@ -135,6 +135,29 @@ TEST_F(EditPage, LabelsProgramsAndShortLinesStayApart) {
                   "name = names[first] + rest;", "all = name;", "First use: one\nSecond use: two"));
 }
 
+TEST_F(EditPage, CellsThatAreNearlyFullAreTextsOfTheirOwn) {
+  // Each at the right of its cell, and the next one at the left of its own.
+  open(
+      "BT /F 10 Tf 1 0 0 1 20 380 Tm (All of it) Tj 1 0 0 1 88.88 380 Tm (47) Tj "
+      "1 0 0 1 105.6 380 Tm (Day) Tj 1 0 0 1 20 350 Tm (Some) Tj 1 0 0 1 94.44 350 Tm (5) Tj "
+      "1 0 0 1 105.6 350 Tm (95) Tj 1 0 0 1 20 320 Tm (A word and more words) Tj ET");
+  std::set<std::string> words;
+  for (const auto& text : texts->texts()) words.insert(text.text);
+  EXPECT_TRUE(words.contains("47") && words.contains("Day")) << words.size();
+}
+
+TEST_F(EditPage, ItemsInTypewriterLettersGoOnBehindTheirNumber) {
+  open(
+      "BT /M 10 Tf 11 TL 1 0 0 1 20 380 Tm (1. Please send the copy back to) Tj "
+      "1 0 0 1 38 369 Tm (within a week. Ask us if you) Tj T* (want to.) Tj "
+      "1 0 0 1 20 347 Tm (2. All of our members order) Tj 1 0 0 1 38 336 Tm (by letter, but some "
+      "still) Tj "
+      "T* (prefer to call.) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 2u);
+  EXPECT_EQ(texts->texts()[0].text,
+            "1. Please send the copy back to within a week. Ask us if you want to.");
+}
+
 TEST_F(EditPage, EntriesBelowEachOtherAreNoParagraph) {
   open(
       "BT /F 10 Tf 12 TL 1 0 0 1 20 380 Tm (linegrey) Tj T* (linethickness) Tj T* (magnify) Tj "
