@@ -1,5 +1,7 @@
 #include "pdf_engine/text_edit/attached.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <ranges>
 
@@ -53,21 +55,38 @@ std::optional<Attached> underscore(const pdf::Rect& box, const PageText& page, c
   return std::nullopt;
 }
 
-/// A rule a little below a heading, from its first letter to the last. Others of that length make a
-/// table of it.
+/// A rule a little below a heading, from its first letter to the last, or below what somebody
+/// filled in behind a label. Others of that length make a table of it.
 bool is_as_wide(const pdf::Rect& box, const PageText& page, const Line& line) {
-  constexpr double farthest = 0.85, exact = 0.15;
+  constexpr double farthest = 0.85, near = 0.15, exact = 0.03;
+  const auto begins_with = [&](size_t glyph) {
+    return std::abs(box.left - left_of(page, line, glyph)) < exact * line.size;
+  };
+  const bool is_whole = std::abs(box.left - line.left) <= near * line.size &&
+                        std::abs(box.right - line.right) <= near * line.size;
   if (line.base - box.top > farthest * line.size ||
-      std::abs(box.left - line.left) > exact * line.size ||
-      std::abs(box.right - line.right) > exact * line.size)
+      (!is_whole && (std::abs(box.right - line.right) > exact * line.size ||
+                     std::ranges::none_of(line.glyphs, begins_with))))
     return false;
   const Matrix turn = line.turn();
+  // Those are no table whose words are all as long.
+  const auto has_own_words = [&](const pdf::Rect& other) {
+    bool begins = false, ends = false;
+    for (const Glyph& glyph : page.glyphs) {
+      const Place at{content::dot(line.along, glyph.origin), content::dot(line.up, glyph.origin)};
+      if (at.y < other.top || at.y - other.top > farthest * line.size || glyph.is_blank()) continue;
+      begins |= std::abs(at.x - other.left) < exact * line.size;
+      ends |= std::abs(at.x + glyph.width - other.right) < exact * line.size;
+    }
+    return begins && ends;
+  };
   constexpr double double_line = 0.35;
   return std::ranges::none_of(page.rules, [&](const ShownRule& rule) {
     const pdf::Rect other = content::bounds(turn, rule.box);
     return rule.ground.empty() &&
            std::abs(other.left - box.left) + std::abs(other.right - box.right) < 1 &&
-           std::abs(other.bottom - box.bottom) > double_line * line.size;
+           std::abs(other.bottom - box.bottom) > double_line * line.size &&
+           (is_whole || !has_own_words(other));
   });
 }
 
@@ -207,6 +226,12 @@ std::vector<size_t>::const_iterator first_of_dots(const pdf::Rect& rule, const P
   return std::find_if_not(std::reverse_iterator(end), line.glyphs.rend(), is_dot).base();
 }
 
+/// It has no room of its own.
+bool is_sign_of_letter(const Glyph& glyph) {
+  return glyph.text.size() == 1 &&
+         u_charType(static_cast<UChar32>(glyph.text[0])) == U_NON_SPACING_MARK;
+}
+
 /// The part of a line that a box lies on, if it lies on this line and no other.
 std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, const Line& line,
                                 bool is_link) {
@@ -230,6 +255,11 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
   const auto leading = is_link ? line.glyphs.end() : first_of_dots(box, page, line);
   for (auto it = line.glyphs.begin(); it != leading; ++it) {
     const double from = left_of(page, line, *it), to = right_of(page, line, *it);
+    // A sign below the last letter may be drawn behind it.
+    if (it != line.glyphs.begin() && is_sign_of_letter(page.glyphs[*it])) {
+      if (found.letters.contains(it[-1])) found.letters.insert(*it);
+      continue;
+    }
     if ((from + to) / 2 < box.left || (from + to) / 2 > box.right) continue;
     found.letters.insert(*it);
     left = std::min(left, from), right = std::max(right, to);

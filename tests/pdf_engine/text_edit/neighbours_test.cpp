@@ -847,6 +847,14 @@ TEST_F(EditPage, LinesGoWithTheirLetters) {
   ASSERT_EQ(texts->underlining(0).rules.size(), 1u);
   EXPECT_NEAR(texts->underlining(0).rules[0].width, texts->texts()[0].box.width, 1);
 
+  // Or below what was filled in behind a label, as in the next line.
+  open(
+      "BT /F 10 Tf 20 300 Td (Look here) Tj 0 -40 Td (Look here) Tj ET "
+      "44.46 294 m 64.47 294 l S 44.46 254 m 64.47 254 l S");
+  EXPECT_EQ(apply(ChangeText{key(), text, {.new_text = "Look"}}), "");
+  EXPECT_TRUE(texts->underlining(0).rules.empty());
+  EXPECT_EQ(texts->underlining(1).rules.size(), 1u);
+
   // Under an entry of the contents, up to the first of the dots behind it.
   open("BT /F 10 Tf 20 300 Td (Look here..........) Tj ET 20 298.5 m 66.5 298.5 l S");
   const std::string entry = texts->texts()[0].text;
