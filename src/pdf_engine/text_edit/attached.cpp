@@ -518,9 +518,10 @@ std::optional<Attached> blank_behind(const pdf::Rect& box, const Line& line) {
 }  // namespace
 
 void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines) {
-  // Cells may have lines between them. But words of one text stand on one line.
+  // Cells may have lines between them. But words of one text stand on one line, and no colour of
+  // words goes on far behind them.
   const auto stands_in_row = [&](const ShownRule& rule) {
-    constexpr double same = 0.1, farthest = 1.5;
+    constexpr double same = 0.1, farthest = 1.5, wide = 3;
     const auto line_on = [&](const ShownRule& ground) -> const Line* {
       for (const Line& line : lines)
         if (!line.hidden && ground_of(ground, page, line)) return &line;
@@ -535,7 +536,7 @@ void keep_grounds_of_words(PageText& page, const std::vector<Line>& lines) {
         return false;
       if (!own) own = line_on(rule);
       const Line* another = line_on(other);
-      return own && another && own != another;
+      return own && (another ? own != another : b.width() > wide * b.height());
     });
   };
   const auto belongs_to_words = [&](const ShownRule& rule) {
