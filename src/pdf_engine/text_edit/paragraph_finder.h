@@ -85,7 +85,10 @@ class ParagraphFinder {
   bool has_colour_before(const Line& line) const;
   bool has_sample_before(const Line& line) const;
   bool stands_outside(const pdf::Rect& picture, const Line& line) const;
-  bool begins_column(const Line& line, const std::vector<size_t>& own = {}) const;
+  /// `with_equal`: also where others are exactly as long, which say nothing of how they are
+  /// aligned.
+  bool begins_column(const Line& line, const std::vector<size_t>& own = {},
+                     bool with_equal = true) const;
   double word_gap_of(const Line& line, size_t fewest = 3, bool with_digits = false) const;
   std::vector<double> word_gaps(const Line& line, bool with_digits = false) const;
   static bool is_address(std::u32string_view text);

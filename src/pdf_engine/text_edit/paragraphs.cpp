@@ -819,12 +819,15 @@ bool ParagraphFinder::stands_outside(const pdf::Rect& picture, const Line& line)
 }
 
 /// Other texts around begin at the same place, or most lines of its own.
-bool ParagraphFinder::begins_column(const Line& line, const std::vector<size_t>& own) const {
+bool ParagraphFinder::begins_column(const Line& line, const std::vector<size_t>& own,
+                                    bool with_equal) const {
   constexpr double around = 30;
   constexpr long several = 2;
+  constexpr double exact = 0.01;
   const auto begins_there = [&](size_t i) {
     return &lines_[i] != &line && same_frame(line, lines_[i]) &&
-           std::abs(lines_[i].left - line.left) < 0.1 * line.size;
+           std::abs(lines_[i].left - line.left) < 0.1 * line.size &&
+           (with_equal || std::abs(lines_[i].right - line.right) > exact * line.size);
   };
   const auto own_ones = std::ranges::count_if(own, begins_there);
   const auto lines = near(line.base, line.base, around * line.size);

@@ -150,7 +150,7 @@ Alignment ParagraphFinder::alignment_of(const Paragraph& paragraph, double size)
            (lines_[i].right - lines_[i].left < long_line * size || is_as_typed(i));
   };
   const bool is_at_right = std::ranges::all_of(paragraph.lines, ends_exactly) &&
-                           !begins_column(second, paragraph.lines) &&
+                           !begins_column(second, paragraph.lines, false) &&
                            std::abs(centre(first) - centre(second)) > 0.02 * size;
   // So have two amounts with their names, which begin nearly at one place.
   if (count == 2 && is_at_right && apart > 0.1 * size) return Alignment::Right;

@@ -146,6 +146,15 @@ TEST_F(EditPage, CellsThatAreNearlyFullAreTextsOfTheirOwn) {
   EXPECT_TRUE(words.contains("47") && words.contains("Day")) << words.size();
 }
 
+TEST_F(EditPage, TextsAtTheRightStandThereWhenTheyEndWithTheSameWords) {
+  open(
+      "BT /F 10 Tf 1 0 0 1 155.55 380 Tm (Big) Tj 1 0 0 1 137.2 368 Tm (and old) Tj "
+      "1 0 0 1 145 340 Tm (Small) Tj 1 0 0 1 137.2 328 Tm (and old) Tj "
+      "1 0 0 1 141.1 300 Tm (House) Tj 1 0 0 1 137.2 288 Tm (and old) Tj ET");
+  ASSERT_EQ(texts->texts().size(), 3u);
+  for (const auto& text : texts->texts()) EXPECT_EQ(text.alignment, Alignment::Right) << text.text;
+}
+
 TEST_F(EditPage, ItemsInTypewriterLettersGoOnBehindTheirNumber) {
   open(
       "BT /M 10 Tf 11 TL 1 0 0 1 20 380 Tm (1. Please send the copy back to) Tj "
