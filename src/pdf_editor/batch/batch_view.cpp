@@ -60,12 +60,25 @@ SharedString repaired_text(const BatchResult::Repair& repair) {
 
 SharedString status_text(const FileStatus& status) {
   constexpr foundation::TextKey failures[] = {
-      "batch.protected"_text,     "batch.damaged"_text,       "batch.name_taken"_text,
-      "batch.cannot_shrink"_text, "batch.no_text"_text,       "batch.no_tables"_text,
-      "batch.searchable"_text,    "batch.nothing_found"_text, "batch.other_kind"_text,
-      "batch.not_written"_text,   "batch.is_pdf"_text,        "batch.recognition_failed"_text,
-      "batch.failed"_text,        "batch.not_redacted"_text,  "batch.open_in_tab"_text,
-      "batch.signed"_text,        "batch.incomplete"_text,    "batch.stopped"_text,
+      "batch.protected"_text,
+      "batch.damaged"_text,
+      "batch.gone"_text,
+      "batch.name_taken"_text,
+      "batch.cannot_shrink"_text,
+      "batch.no_text"_text,
+      "batch.no_tables"_text,
+      "batch.searchable"_text,
+      "batch.nothing_found"_text,
+      "batch.other_kind"_text,
+      "batch.not_written"_text,
+      "batch.is_pdf"_text,
+      "batch.recognition_failed"_text,
+      "batch.failed"_text,
+      "batch.not_redacted"_text,
+      "batch.open_in_tab"_text,
+      "batch.signed"_text,
+      "batch.incomplete"_text,
+      "batch.stopped"_text,
   };
   switch (status.kind) {
     case Kind::Waiting:

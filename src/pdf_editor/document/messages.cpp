@@ -17,6 +17,8 @@ SharedString open_failure(const EngineError& error, const SharedString& name) {
       return tr("open.not_pdf", {{"name", name}});
     case Kind::ReadFailed:
       return tr("open.unreadable", {{"name", name}});
+    case Kind::FileGone:
+      return tr("open.gone", {{"name", name}});
     case Kind::PasswordProtected:
     case Kind::WrongPassword:
       return tr("open.password", {{"name", name}});
@@ -81,6 +83,8 @@ foundation::TextKey problem_text(OpenError problem) {
       return "open.problem_restricted"_text;
     case OpenError::Unreadable:
       return "open.problem_unreadable"_text;
+    case OpenError::Gone:
+      return "open.problem_gone"_text;
     case OpenError::NotPdfOrPicture:
       return "open.problem_kind"_text;
     case OpenError::Damaged:

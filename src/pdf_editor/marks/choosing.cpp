@@ -71,7 +71,7 @@ namespace {
 Result<ToolOption, OpenError> load_picture(const std::filesystem::path& path) {
   auto bytes = platform::read_file(path);
   if (!bytes)
-    return Err(bytes.error().code == EFBIG ? OpenError::PictureTooLarge : OpenError::Unreadable);
+    return Err(bytes.error().code == EFBIG ? OpenError::PictureTooLarge : engine::why_unread(path));
   auto shown = decode_image({reinterpret_cast<const uint8_t*>(bytes->data()), bytes->size()});
   auto image = content::marks::read_image(std::move(*bytes));
   if (!image) return Err(engine::open_error(image.error()));

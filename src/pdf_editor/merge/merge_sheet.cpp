@@ -58,6 +58,8 @@ SharedString problem_text(OpenError problem) {
       return tr("merge.restricted");
     case OpenError::Unreadable:
       return tr("merge.unreadable");
+    case OpenError::Gone:
+      return tr("batch.gone");
     case OpenError::NotPdfOrPicture:
       return tr("merge.other_kind");
     case OpenError::Damaged:

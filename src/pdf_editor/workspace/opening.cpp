@@ -212,6 +212,7 @@ Task<Workspace::Opened> Workspace::open_converted(Path file, SharedString asked_
     auto pdf = co_await lanes.run(Lane::Compute, [file] { return joining::file_as_pdf(file); });
     if (!pdf && pdf.error() == convert::Failure::Damaged)
       message = tr("convert.damaged", {{"name", name}});
+    if (!pdf && pdf.error() == convert::Failure::Gone) message = tr("open.gone", {{"name", name}});
     if (!pdf && pdf.error() == convert::Failure::TooLarge)
       message = tr("convert.too_large", {{"name", name}});
     if (!pdf && pdf.error() == convert::Failure::Protected)

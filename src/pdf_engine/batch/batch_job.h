@@ -53,6 +53,7 @@ struct BatchJob {
 enum class BatchFailure : uint8_t {
   PasswordProtected,
   Damaged,
+  Gone,  ///< moved, renamed or deleted since it was added
   NameTaken,
   CannotShrink,
   NoText,

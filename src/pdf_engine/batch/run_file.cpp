@@ -44,6 +44,8 @@ BatchFailure failure_of(const EngineError& error) {
     case Kind::Forbidden:  // its owner's password is needed
     case Kind::UnsupportedSecurity:
       return BatchFailure::PasswordProtected;
+    case Kind::FileGone:
+      return BatchFailure::Gone;
     case Kind::ReadFailed:
     case Kind::NotPdf:
     case Kind::NoPages:
@@ -186,7 +188,9 @@ class FileRun {
       if (document_->lost_pages || document_->was_repaired) TRY(repair());
     } else {
       auto pdf = joining::file_as_pdf(input_);
-      if (!pdf) return Err(BatchFailure::Damaged);
+      if (!pdf)
+        return Err(pdf.error() == convert::Failure::Gone ? BatchFailure::Gone
+                                                         : BatchFailure::Damaged);
       document_ = TRY(told(engine_.open_bytes(std::string(pdf->view())).wait()));
     }
     return {};

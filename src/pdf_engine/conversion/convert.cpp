@@ -46,7 +46,8 @@ std::optional<InputKind> input_kind(const std::filesystem::path& path) {
 Result<Document, Failure> read_converted(const std::filesystem::path& path, InputKind kind) {
   std::error_code error;
   const uintmax_t size = std::filesystem::file_size(path, error);
-  if (error) return Err(Failure::Damaged);
+  if (error)
+    return Err(error == std::errc::no_such_file_or_directory ? Failure::Gone : Failure::Damaged);
   if (size > (kind == InputKind::Word ? uintmax_t{200} : uintmax_t{64}) << 20)
     return Err(Failure::TooLarge);
   auto bytes = pdf::SourceBytes::read_file(path);

@@ -86,7 +86,7 @@ struct Document {
   std::optional<PageFrame> first_frame = {};  ///< of the first page, when it has another one
 };
 
-enum class Failure : uint8_t { Unsupported, Damaged, TooLarge, Protected };
+enum class Failure : uint8_t { Unsupported, Damaged, TooLarge, Protected, Gone };
 
 /// The one way runs are added: equal neighbours are one run.
 void push_run(Paragraph& paragraph, std::string_view text, RunStyle style = {},

@@ -16,6 +16,8 @@ const char* message(OpenError error) {
       return "it needs its owner's password";
     case OpenError::Unreadable:
       return "it could not be read";
+    case OpenError::Gone:
+      return "it is no longer there";
     case OpenError::NotPdfOrPicture:
       return "it is neither a PDF nor a supported picture";
     case OpenError::Damaged:
@@ -28,6 +30,12 @@ const char* message(OpenError error) {
       return "its hidden layers would show";
   }
   fatal("an open error without a text");
+}
+
+OpenError why_unread(const std::filesystem::path& file) {
+  std::error_code error;
+  const bool is_gone = !std::filesystem::exists(file, error) && !error;
+  return is_gone ? OpenError::Gone : OpenError::Unreadable;
 }
 
 const char* message(ConvertError error) {
@@ -72,6 +80,8 @@ std::string EngineError::message() const {
       return "the password is not correct";
     case ReadFailed:
       return "the file could not be read: " + text;
+    case FileGone:
+      return "the file is no longer there";
     case NotPdf:
       return "the file is not a valid PDF document";
     case UnsupportedSecurity:

@@ -13,6 +13,7 @@ enum class OpenError : uint8_t {
   WrongPassword,
   OwnerPassword,  ///< it opens, but only its owner may take pages from it
   Unreadable,
+  Gone,  ///< moved, renamed or deleted
   NotPdfOrPicture,
   Damaged,
   PictureTooLarge,
@@ -20,6 +21,8 @@ enum class OpenError : uint8_t {
   HiddenLayersWouldShow,
 };
 const char* message(OpenError error);
+/// Of a file that could not be read.
+OpenError why_unread(const std::filesystem::path& file);
 
 /// Why a file of another kind could not be made a PDF.
 enum class ConvertError : uint8_t { Unsupported, Damaged, TooLarge };
@@ -32,6 +35,7 @@ struct EngineError {
     PasswordProtected,
     WrongPassword,
     ReadFailed,  ///< text
+    FileGone,
     NotPdf,
     UnsupportedSecurity,
     NoPages,

@@ -94,7 +94,9 @@ bool ReadFile::hides_layers() const {
 Result<FileContents, EngineError> FileContents::read(const std::filesystem::path& path,
                                                      const std::string& password) {
   auto stamp = FileStamp::of(path);
-  if (!stamp) return Err(EngineError(Kind::ReadFailed, std::strerror(errno)));
+  if (!stamp)
+    return Err(errno == ENOENT ? EngineError(Kind::FileGone)
+                               : EngineError(Kind::ReadFailed, std::strerror(errno)));
   std::error_code ignored;
   if (!std::filesystem::is_regular_file(path, ignored))
     return Err(EngineError(Kind::ReadFailed, "not a file"));

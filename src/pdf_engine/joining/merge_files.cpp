@@ -30,7 +30,7 @@ OpenError open_error(convert::Failure failure) {
 
 Result<pdf::SourceBytes, EngineError> bytes_of(const FileToJoin& file) {
   auto bytes = pdf::SourceBytes::read_file(file.path);
-  if (!bytes) return Err(unusable(file, OpenError::Unreadable));
+  if (!bytes) return Err(unusable(file, engine::why_unread(file.path)));
   // What is a PDF file or a picture stays one, whatever its name says.
   const bool is_pdf = bytes->view().substr(0, 1024).find("%PDF-") != std::string_view::npos;
   const auto kind = convert::input_kind(file.path);

@@ -394,7 +394,10 @@ TEST_F(WorkspaceTest, SaysWhyAFileDoesNotOpen) {
     EXPECT_EQ(notice(), message);
   };
   for (const Case& it : cases) expect_notice(file(it.name, it.bytes), it.message);
-  expect_notice(home_ / "gone.pdf", "“gone.pdf” could not be read.");
+  for (const char* gone : {"gone.pdf", "gone.txt", "gone.png"})
+    expect_notice(home_ / gone, fmt::format("“{}” is no longer there. It may have been moved, "
+                                            "renamed or deleted.",
+                                            gone));
   expect_notice(home_, fmt::format("“{}” could not be read.", home_.filename().string()));
 
   ui::Notice::dismiss();
