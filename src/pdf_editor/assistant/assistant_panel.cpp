@@ -99,13 +99,16 @@ void AssistantPanel::hide() {
 // --- Asking --------------------------------------------------------------------------------------
 
 std::string AssistantPanel::typed_question() const {
-  const auto text = foundation::trimmed(question_->value());
-  return std::string(foundation::first_characters(text, longest_question));
+  return std::string(foundation::trimmed(question_->value()));
+}
+
+bool AssistantPanel::is_too_long() const {
+  return foundation::count_characters(typed_question()) > longest_question;
 }
 
 /// The question stays in its field until it is really asked: nobody types one twice.
 void AssistantPanel::submit() {
-  if (std::string text = typed_question(); !text.empty())
+  if (std::string text = typed_question(); !text.empty() && !is_too_long())
     ask({Question::Kind::Own, std::move(text)});
 }
 
@@ -264,7 +267,7 @@ Element AssistantPanel::questions(Window&) {
                   .disabled = is_blocked,
                   .on_click = listener([this, kind] { ask({kind}); })};
   };
-  const bool has_question = !foundation::trimmed(question_->value()).empty();
+  const bool has_question = !typed_question().empty() && !is_too_long();
   auto section =
       column()
           .no_shrink()
@@ -294,6 +297,7 @@ Element AssistantPanel::questions(Window&) {
                                    .tooltip = ui::Tip{tr("assistant.ask")},
                                    .on_click = listener([this] { submit(); })}))
           .child(answer_language());
+  if (is_too_long()) section.child(note(tr("assistant.too_long", {{"n", longest_question}})));
   if (Element state = model_state()) section.child(state);
   return section;
 }

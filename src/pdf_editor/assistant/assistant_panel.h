@@ -53,6 +53,7 @@ class AssistantPanel : public framework::View {
   };
 
   std::string typed_question() const;
+  bool is_too_long() const;
   void submit();
   void stop();
   Task<void> get_model_and_ask(Question question, DocumentPtr document);

@@ -105,6 +105,14 @@ TEST_F(Panel, SaysThatItIsStillAnswering) {
   EXPECT_FALSE(window().element("assistant-summary").access.disabled);
 }
 
+TEST_F(Panel, AsksNoHalfQuestions) {
+  window().type(std::string(2001, 'a')).press("enter");
+  EXPECT_TRUE(shows("A question can have up to 2000 characters."));
+  EXPECT_TRUE(window().element("assistant-ask").access.disabled);
+  window().press("backspace");
+  EXPECT_FALSE(window().element("assistant-ask").access.disabled);
+}
+
 TEST_F(Panel, AsksForItsModelFirst) {
   EXPECT_TRUE(shows("is downloaded the first time."));
   window().type("When was it open?").press("enter");
