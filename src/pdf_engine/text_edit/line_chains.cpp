@@ -91,9 +91,18 @@ bool ParagraphFinder::is_cell(const Line& line) const {
 /// Somebody wrote a text over the next one, as there was no room: their rows may even alternate.
 bool ParagraphFinder::run_into_each_other(const Line& upper, const Line& lower) {
   constexpr double closest = 0.85, exact = 0.02, fewest = 2;
-  return upper.base - lower.base < closest * upper.size &&
-         std::abs(upper.size - lower.size) < exact * upper.size && overlap(upper, lower) > 0 &&
+  const bool is_alike = std::abs(upper.size - lower.size) < exact * upper.size;
+  return ((is_alike && upper.base - lower.base < closest * upper.size &&
+           overlap(upper, lower) > 0) ||
+          lie_over_each_other(upper, lower)) &&
          length_in_words(upper.text) >= fewest && length_in_words(lower.text) >= fewest;
+}
+
+/// Or he dragged one there. Only the order in which they were written tells where each belongs.
+bool ParagraphFinder::lie_over_each_other(const Line& a, const Line& b) {
+  constexpr double closest = 0.5, least = 1;
+  const double size = std::min(a.size, b.size);
+  return std::abs(a.base - b.base) < closest * size && overlap(a, b) > least * size;
 }
 
 void ParagraphFinder::link() {
@@ -118,7 +127,14 @@ void ParagraphFinder::link() {
            (overlap(upper, lower) > 0 ||
             std::ranges::none_of(near(lower.base, lower.base, 0.1 * lower.size), stands_behind)));
       if (!is_below || is_raised_figure(upper, lower)) continue;
-      if (below == nothing || lower.base > lines_[below].base) below = l;
+      const auto is_next = [&](const Line& it) {
+        return are_written_together(upper.glyphs.back(), it.glyphs.front());
+      };
+      const bool is_nearer = below == nothing || (lie_over_each_other(lower, lines_[below]) &&
+                                                          is_next(lower) != is_next(lines_[below])
+                                                      ? is_next(lower)
+                                                      : lower.base > lines_[below].base);
+      if (is_nearer) below = l;
     }
     // A label beside one of two lines makes it no cell of its own.
     const auto is_aligned = [&](const Line& lower) {
@@ -165,8 +181,15 @@ void ParagraphFinder::link() {
              (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
       continue;
     Link& previous = entries_[below].previous;
-    double gap = upper.base - lines_[below].base;
-    if (!previous || gap < previous.gap) previous = {u, gap};
+    const double gap = upper.base - lines_[below].base;
+    const auto goes_on = [&](const Line& it) {
+      return are_written_together(it.glyphs.back(), lines_[below].glyphs.front());
+    };
+    const bool is_nearer = !previous || (lie_over_each_other(upper, lines_[previous.line]) &&
+                                                 goes_on(upper) != goes_on(lines_[previous.line])
+                                             ? goes_on(upper)
+                                             : gap < previous.gap);
+    if (is_nearer) previous = {u, gap};
   }
   for (size_t i = 0; i < lines_.size(); ++i)
     if (const Link& previous = entries_[i].previous)

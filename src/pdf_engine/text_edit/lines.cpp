@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -201,7 +202,7 @@ class Finder {
       return 3 * met[shown] > 2 * letters[shown];
     };
     for (const auto& [original, copy] : pairs)
-      if (meets(original) || meets(copy)) {
+      if ((meets(original) || meets(copy)) && !have_own_words(original, copy)) {
         result_.copies[original].push_back(copy);
         is_copy_[copy] = true;
       }
@@ -212,6 +213,24 @@ class Finder {
            (a.origin - b.origin).length() < std::min(0.12 * shown.size, 0.4 * b.width) &&
            std::abs(other.size - shown.size) < 0.05 * shown.size &&
            (other.state.mode == 3) == (shown.state.mode == 3) && a.covered == b.covered;
+  }
+
+  /// The bullets of two items that lie over each other.
+  bool have_own_words(size_t a, size_t b) const {
+    constexpr double same_row = 0.5, near = 2;
+    const auto words_of = [&](size_t bullet) -> const Glyph* {
+      const ShownText& shown = page_.shown[page_.glyphs[bullet].shown];
+      const auto next = std::find_if(page_.glyphs.begin() + static_cast<long>(shown.end),
+                                     page_.glyphs.end(), std::not_fn(&Glyph::is_blank));
+      const bool is_alone = shown.first + 1 == shown.end && next != page_.glyphs.end();
+      const Place at = is_alone ? place_in(shown, next->origin - page_.glyphs[bullet].origin)
+                                : Place{INFINITY, 0};
+      return at.x > 0 && at.x < near * shown.size && std::abs(at.y) < same_row * shown.size
+                 ? &*next
+                 : nullptr;
+    };
+    const Glyph *first = words_of(a), *second = words_of(b);
+    return first && second && first != &page_.glyphs[b] && first->text != second->text;
   }
 
   /// A whole text that was drawn a little beside itself before. What lies on top is the original.
@@ -246,7 +265,8 @@ class Finder {
         a.state.font != b.state.font ||
         (a.matrix.turn(0, a.state.size) - b.matrix.turn(0, b.state.size)).length() >
             0.01 * a.size ||
-        (a.along - b.along).length() > 0.01 || (a.state.mode == 3) != (b.state.mode == 3))
+        (a.along - b.along).length() > 0.01 || (a.state.mode == 3) != (b.state.mode == 3) ||
+        have_own_words(a.first, b.first))
       return false;
     // The same letter twice is no shadow, as in "ll".
     constexpr size_t a_few = 2;
@@ -683,7 +703,9 @@ class Finder {
         const bool is_figure = std::abs(before.base - last.base) > 0.02 * before.size ||
                                piece.size - last.size > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
-        if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size)) continue;
+        if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
+            lies_over_next(direction, row, last, piece))
+          continue;
         const bool is_next_word = has_blank_in_cells(last, piece) || is_typed_gap(last, piece) ||
                                   has_blank_in_middle(last, piece);
         if (!is_next_word && begins_next_cell(direction, row, last, piece)) continue;
@@ -721,6 +743,20 @@ class Finder {
       for (size_t i : line)
         made.glyphs.insert(made.glyphs.end(), pieces[i].glyphs.begin(), pieces[i].glyphs.end());
     }
+  }
+
+  /// The words that were drawn behind `last` stand there, and these on top of them. Signs and
+  /// accents do that everywhere.
+  static bool lies_over_next(const Direction& direction, const std::vector<size_t>& row,
+                             const Piece& last, const Piece& piece) {
+    constexpr size_t several = 5;
+    if (piece.order == last.order + 1 || piece.glyphs.size() < several) return false;
+    return std::ranges::any_of(row, [&](size_t i) {
+      const Piece& next = direction.pieces[i];
+      return next.order == last.order + 1 && next.glyphs.size() >= several &&
+             next.left > last.left &&
+             std::min(next.right, piece.right) - std::max(next.left, piece.left) > piece.size;
+    });
   }
 
   /// Where blanks are written, a gap without one leads to another column.

@@ -103,6 +103,7 @@ class ParagraphFinder {
   static bool is_large_initial(const Line& initial, const Line& line);
   bool is_cell(const Line& line) const;
   static bool run_into_each_other(const Line& upper, const Line& lower);
+  static bool lie_over_each_other(const Line& a, const Line& b);
   void link();
   bool are_written_together(size_t last, size_t next) const;
   bool ends_as_written(const Line& upper, const Line& lower) const;

@@ -80,6 +80,33 @@ TEST_F(EditPage, ATextWrittenOverTheNextOneLeavesItWhole) {
   EXPECT_TRUE(texts->texts()[0].text.ends_with("added this sentence.")) << texts->texts()[0].text;
 }
 
+TEST_F(EditPage, ATextDraggedOverAnotherStaysOne) {
+  const std::string guests =
+      "1 0 0 1 20 300 Tm (Guests are welcome when they ask at the door and stay) Tj "
+      "T* (until the evening.) Tj ";
+  const std::string items =
+      "1 0 0 1 20 300 Tm (\\225) Tj 8 0 Td (Pick up the keys) Tj "
+      "1 0 0 1 20 299 Tm (\\225) Tj 8 0 Td (Close all windows) Tj ";
+  const struct {
+    std::string content;
+    std::vector<std::string> texts;
+  } cases[] = {
+      {"1 0 0 1 20 298 Tm (Dear members of our house,) Tj " + guests,
+       {"Dear members of our house,",
+        "Guests are welcome when they ask at the door and stay until the evening."}},
+      {items, {"• Pick up the keys", "• Close all windows"}},
+      {"1 0 0 1 20 300 Tm (\\225) Tj 12 0 Td (Pick up the keys) Tj "
+       "1 0 0 1 27 299 Tm (Close all windows) Tj",
+       {"• Pick up the keys", "Close all windows"}},
+  };
+  for (const auto& it : cases) {
+    open("BT /F 10 Tf 13.2 TL " + it.content + " ET");
+    std::vector<std::string> all;
+    for (const auto& text : texts->texts()) all.push_back(text.text);
+    EXPECT_THAT(all, testing::UnorderedElementsAreArray(it.texts));
+  }
+}
+
 TEST_F(EditPage, WordsOverEachOtherKeepLettersThatMeet) {
   open("BT /F 10 Tf 20 300 Td (garden) Tj 0 0 Td (between) Tj 0 -50 Td (17) Tj 0 0 Td (16) Tj ET");
   std::set<std::string> words;
