@@ -90,8 +90,8 @@ Element EditTool::over_page(const PagePlace& place, Window& window) {
   for (const Entity<TextEditor>& it : {applied_, editor_}) {
     if (!it || it->text().page().id != place.key.id) continue;
     it.update([&](TextEditor& editor) {
-      editor.set_place(place, viewer_->window_bounds(place.page, {}).origin,
-                       viewer_->view_bounds());
+      editor.set_place(place, viewer_->window_bounds(place.page, {}).origin, viewer_->view_bounds(),
+                       viewer_->covered_top());
     });
     layer.child(it);
   }

@@ -160,8 +160,9 @@ void TextEditor::refresh() {
   notify();
 }
 
-void TextEditor::set_place(const viewer::PagePlace& place, Point corner, const Bounds& view) {
-  corner_ = corner, view_ = view;
+void TextEditor::set_place(const viewer::PagePlace& place, Point corner, const Bounds& view,
+                           float covered_top) {
+  corner_ = corner, view_ = view, covered_top_ = covered_top;
   if (std::exchange(page_, place).zoom == place.zoom) return;
   input_.update([&](InputBaseState& it) { it.set_row_breaker(breaker()); });
 }
@@ -264,7 +265,7 @@ Bounds TextEditor::backdrop_place(float density) const {
 
 /// It stays where it is as long as it can: somebody may be pressing its buttons.
 Point TextEditor::place_bar(const Bounds& beside, const Bounds& frame, Point pointer) {
-  BarSurroundings around{frame, view_.expand(-8), {}};
+  BarSurroundings around{frame, view_.inset({covered_top_, 0, 0, 0}).expand(-8), {}};
   // A warning may ask to press a button of the bar.
   if (ui::Notice::current()) around.view.size.height -= ui::Notice::kRoom;
   // Other pages have texts, too.

@@ -65,9 +65,10 @@ class TextEditor : public framework::View {
   enum class Handle : uint8_t { Left, Right, Move };
   std::optional<Handle> handle_at(framework::Point at) const;
 
-  /// `corner` of the page and `view`, where the pages are seen: in the window.
+  /// `corner` of the page and `view`, where the pages are seen: in the window. Something else
+  /// floats over the top of the view.
   void set_place(const viewer::PagePlace& place, framework::Point corner,
-                 const framework::Bounds& view);
+                 const framework::Bounds& view, float covered_top);
   framework::Element render(framework::Window& window) override;
 
  private:
@@ -113,6 +114,7 @@ class TextEditor : public framework::View {
   ui_component::menu::RowMenus menu_;
   framework::Point corner_;
   framework::Bounds view_;
+  float covered_top_ = 0;
   /// Where the bar stood last, seen from the corner of the page, and for what.
   struct BarPlace {
     framework::Point at;

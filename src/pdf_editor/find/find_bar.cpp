@@ -70,7 +70,10 @@ void FindBar::hide(Window& window) {
   reading_ = {};
   task_ = {};
   if (std::exchange(searching_, false)) results_.reset();  // some were still to come
-  viewer_.update([](PdfViewer& it) { it.set_search_matches(nullptr); });
+  viewer_.update([](PdfViewer& it) {
+    it.set_search_matches(nullptr);
+    it.set_covered_top(0);
+  });
   window.focus(viewer_->focus());
   notify();
 }
@@ -229,6 +232,7 @@ Element FindBar::render(Window&) {
   shadows.push_back({.spread = 1, .color = theme.colors.border});
   const Size size = this->size();
   const bool has_rows = size.height > kHeight;
+  viewer_.update([&](PdfViewer& it) { it.set_covered_top(kTop + size.height); });
   auto bar = column()
                  .id("find-bar")
                  .key_context("FindBar")

@@ -21,6 +21,8 @@ class FindBar : public framework::View {
   /// To the next match, from the last one to the first.
   void step(Step direction);
 
+  /// From the upper edge of the pages, over which it floats.
+  static constexpr float kTop = 10;
   framework::Element render(framework::Window& window) override;
 
  private:

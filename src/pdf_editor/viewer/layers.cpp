@@ -41,6 +41,14 @@ Bounds PdfViewer::view_bounds() const {
   return {state_->origin, state_->layout.view()};
 }
 
+void PdfViewer::set_covered_top(float height) {
+  if (std::exchange(state_->covered_top, height) != height) notify();
+}
+
+float PdfViewer::covered_top() const {
+  return state_->covered_top;
+}
+
 // --- Who is asked --------------------------------------------------------------------------------
 
 void PdfViewer::set_layers(std::vector<LayerRef> layers) {

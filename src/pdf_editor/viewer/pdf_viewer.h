@@ -110,6 +110,9 @@ class PdfViewer : public framework::View {
 
   /// The area in the window that shows the pages.
   framework::Bounds view_bounds() const;
+  /// How far down it is covered by a bar that floats over the pages. Others keep clear of that.
+  void set_covered_top(float height);
+  float covered_top() const;
 
   /// The tab is no longer shown: its pictures are given back.
   void park();

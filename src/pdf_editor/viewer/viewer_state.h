@@ -133,6 +133,7 @@ struct PdfViewer::State {
   size_t known_matches = 0;  ///< how many of them are in `matches_by_page`
   std::unordered_map<engine::PageKey, std::vector<size_t>> matches_by_page;
   std::optional<size_t> active_match;
+  float covered_top = 0;
 
   // --- Pointer ----------------------------------------------------------------------------------
   bool hand_tool = false;

@@ -148,7 +148,8 @@ Element Workspace::document_area(const Tab& tab) const {
     if (auto other = tool->instead_of_pages()) shown = other;
   }
   auto pages = column().relative().flex().min_height(0).child(shown);
-  if (tab.find->is_shown()) pages.child(div().absolute().top(10).right(16).child(tab.find));
+  if (tab.find->is_shown())
+    pages.child(div().absolute().top(find::FindBar::kTop).right(16).child(tab.find));
   return area.child(pages);
 }
 
