@@ -3,6 +3,7 @@
 #include "pdf_editor/content_edit/colours.h"
 #include "pdf_editor/content_edit/text_editor.h"
 #include "ui/icon_button.h"
+#include "ui/notice.h"
 #include "ui/palette.h"
 #include "ui_component/control.h"
 #include "ui_component/menu/dropdown_menu.h"
@@ -86,6 +87,26 @@ Element TextEditor::toggle(SharedString id, SharedString icon, foundation::TextK
                     .is_toggle = true,
                     .on_click = listener([this, change = std::move(change)] {
                       change(text_->wish(), *text_);
+                      refresh();
+                    })};
+}
+
+/// Stays as it is, and says why, where no letter would change.
+Element TextEditor::style_toggle(SharedString id, SharedString icon, foundation::TextKey name,
+                                 bool on, std::optional<bool> TextWish::*style) {
+  return IconButton{.id = id,
+                    .icon = icon,
+                    .tip = ui::Tip{tr(name)},
+                    .selected = on,
+                    .is_toggle = true,
+                    .on_click = listener([this, on, style] {
+                      TextWish wish = text_->wish();
+                      wish.*style = !on;
+                      if (text_->keeps_letters(wish)) {
+                        ui::Notice::show({.text = tr("edit.no_such_style"), .window = window()});
+                        return;
+                      }
+                      text_->wish() = std::move(wish);
                       refresh();
                     })};
 }
@@ -193,10 +214,10 @@ Container TextEditor::look_buttons() {
                         .tip = ui::Tip{tr("edit.larger")},
                         .on_click = listener([this] { resize(0.5f); })})
       .child(separator())
-      .child(toggle("text-bold", "icons/bold.svg", "edit.bold"_text, text_->look().bold,
-                    [](TextWish& wish, const TextOnPage& it) { wish.bold = !it.look().bold; }))
-      .child(toggle("text-italic", "icons/italic.svg", "edit.italic"_text, text_->look().italic,
-                    [](TextWish& wish, const TextOnPage& it) { wish.italic = !it.look().italic; }))
+      .child(style_toggle("text-bold", "icons/bold.svg", "edit.bold"_text, text_->look().bold,
+                          &TextWish::bold))
+      .child(style_toggle("text-italic", "icons/italic.svg", "edit.italic"_text,
+                          text_->look().italic, &TextWish::italic))
       .child(toggle("text-underline", "icons/underline.svg", "mark.underline_tool"_text,
                     text_->is_underlined(), [](TextWish& wish, const TextOnPage& it) {
                       wish.underline = !it.is_underlined();

@@ -101,6 +101,8 @@ class TextEditor : public framework::View {
   framework::Element font_menu();
   framework::Element toggle(SharedString id, SharedString icon, foundation::TextKey name, bool on,
                             std::function<void(TextWish&, const TextOnPage&)> change);
+  framework::Element style_toggle(SharedString id, SharedString icon, foundation::TextKey name,
+                                  bool on, std::optional<bool> TextWish::*style);
 
   std::shared_ptr<TextOnPage> text_;
   framework::Entity<ui_base::input::InputBaseState> input_;

@@ -127,6 +127,32 @@ std::string TextOnPage::family() const {
   return wish_.family.empty() ? old().family : wish_.family;
 }
 
+/// Nothing when it cannot be written like this.
+std::vector<EditablePage::Drawn> TextOnPage::drawn() const {
+  TextWish wish = wish_;
+  wish.may_overlap = wish.any_font = true;
+  auto new_text = added(text_.value_or(""));
+  new_text.any_font = true;
+  auto set = is_new() ? content_->set(new_text) : content_->set(wish);
+  std::vector<EditablePage::Drawn> letters;
+  if (set)
+    for (EditablePage::Row& row : set->rows)
+      std::ranges::move(row.drawn, std::back_inserter(letters));
+  return letters;
+}
+
+bool TextOnPage::keeps_letters(const TextWish& wish) const {
+  TextOnPage other = *this;
+  other.wish_ = wish;
+  const auto letters = drawn(), others = other.drawn();
+  const auto is_same = [](const EditablePage::Drawn& a, const EditablePage::Drawn& b) {
+    if (a.outline != b.outline) return false;
+    return a.shape && b.shape ? a.shape->steps == b.shape->steps
+                              : a.shape == b.shape && a.font == b.font && a.look == b.look;
+  };
+  return !letters.empty() && std::ranges::equal(letters, others, is_same);
+}
+
 Font TextOnPage::font() const {
   Font font = built_in_font(look());
   if (std::string wanted = folded(family()); !wanted.empty())

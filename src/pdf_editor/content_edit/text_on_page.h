@@ -55,6 +55,8 @@ class TextOnPage {
   text_edit::Alignment alignment() const { return wish_.alignment.value_or(old().alignment); }
   bool is_underlined() const { return wish_.underline.value_or(underlining_.most); }
   std::string family() const;
+  /// Whether its letters would look the same with another wish: few scripts have slanted ones.
+  bool keeps_letters(const TextWish& wish) const;
   /// What the window has that comes nearest.
   framework::Font font() const;
   float leading() const { return old().leading * size() / old().size; }
@@ -92,6 +94,7 @@ class TextOnPage {
  private:
   TextWish news() const;
   text_edit::AddText added(std::string text) const;
+  std::vector<EditablePage::Drawn> drawn() const;
   bool set_rows(std::string_view text);
   bool set_new_text(std::string_view text);
 

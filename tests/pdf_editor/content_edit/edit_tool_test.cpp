@@ -349,6 +349,23 @@ TEST_F(EditToolTest, UndoTakesBackALook) {
   EXPECT_FALSE(host->is_editing());
 }
 
+TEST_F(EditToolTest, TellsThatNoFontHasSlantedLetters) {
+  open(pdf::small_pdf(
+      {"<< /Type /Catalog /Pages 2 0 R >>",
+       "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 612 612] >>",
+       "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> >> >>",
+       pdf::stream_object("", "BT /F 24 Tf 72 512 Td <4e2d6587> Tj ET"),
+       "<< /Type /Font /Subtype /Type0 /BaseFont /Song /Encoding /UniGB-UCS2-H /DescendantFonts "
+       "[<< /Type /Font /Subtype /CIDFontType0 /BaseFont /Song /CIDSystemInfo << /Registry (Adobe) "
+       "/Ordering (GB1) /Supplement 2 >> /DW 1000 >>] >>"}));
+  click(0, {90, 92});
+  pages->desktop.wait_until([&] { return is_open(); });
+  window().click("text-italic");
+  EXPECT_EQ(window().element("text-italic").access.toggled, Toggled::Off);
+  ASSERT_TRUE(ui::Notice::current());
+  EXPECT_TRUE(ui::Notice::current()->text.view().starts_with("No font here has these letters"));
+}
+
 TEST_F(EditToolTest, AClickEditsATextWithoutTheTool) {
   open_pages(viewer::numbered_pages(9));
   {
