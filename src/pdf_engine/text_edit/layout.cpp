@@ -740,9 +740,10 @@ class Flow {
       first = 0;
     else if (first == 0 && like.words.size() > 1 && is_behind_marker(like, 1))
       first = 1;
-    row.left = row.right = setting_.rest_left.value_or(setting_.anew ? setting_.left
-                                                       : first > 0   ? like.words[first].left
-                                                                     : like.left);
+    const bool is_item = first == 1 && is_behind_marker(like, 1);
+    row.left = row.right = setting_.rest_left.value_or(setting_.anew && !is_item ? setting_.left
+                                                       : first > 0 ? like.words[first].left
+                                                                   : like.left);
     // It has the same room on both sides.
     if (((setting_.alignment == Alignment::Center && !setting_.wraps) ||
          setting_.alignment == Alignment::Right) &&

@@ -270,6 +270,17 @@ TEST_F(EditPage, BulletsStayWhateverTheirFontCallsThem) {
             pdf::fonts::ShownFont::Kind::Type3);
 }
 
+TEST_F(EditPage, ItemsThatWrapInAnotherSizeGoOnBesideTheirBullet) {
+  open(
+      "BT /F 10 Tf 12 TL 20 300 Td (\\225) Tj 12 0 Td (You must tell all others that you have "
+      "changed "
+      "the) Tj 1 0 0 1 20 250 Tm (The house is open on every day of the week, and it stays) Tj T* "
+      "(open on Sundays, too.) Tj ET");
+  EXPECT_THAT(rows({.new_text = texts->texts().at(0).text, .size = 12}),
+              testing::ElementsAre("20 100 • You must tell all others that you have changed ",
+                                   "32 114 the"));
+}
+
 TEST_F(EditPage, LettersThatStandCloserDoSoInAnotherSize) {
   open("BT /F 10 Tf 20 300 Td [(L) 300 (aTeX)] TJ ET");
   const auto row = need(texts->set({.new_text = texts->texts().at(0).text, .size = 20})).rows.at(0);
