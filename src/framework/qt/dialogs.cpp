@@ -13,6 +13,7 @@
 #include <QMessageBox>
 #include <QMouseEvent>
 #include <QPushButton>
+#include <QShortcut>
 #include <QStandardPaths>
 #include <QStyleHints>
 #include <QTimer>
@@ -59,6 +60,12 @@ void fit_columns(QFileDialog& dialog) {
   if (!files) return;
   files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
   files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+}
+
+/// Where a file is only chosen, the key would delete it.
+void forget_delete_key(const QFileDialog& dialog) {
+  for (QShortcut* shortcut : dialog.findChildren<QShortcut*>())
+    if (shortcut->key() == QKeySequence(Qt::Key_Delete)) shortcut->setEnabled(false);
 }
 
 /// A message box that Escape closes even if it has no button for that.
@@ -218,8 +225,11 @@ Task<std::optional<std::vector<std::filesystem::path>>> show_open_dialog(
                         : options.several ? QFileDialog::ExistingFiles
                                           : QFileDialog::ExistingFile);
     dialog->setOption(QFileDialog::ShowDirsOnly, only_folders);
+    // Somebody who looks for a folder to write to may need a new one.
+    dialog->setOption(QFileDialog::ReadOnly, !only_folders);
     set_filters(*dialog, options.filters);
     fit_columns(*dialog);
+    forget_delete_key(*dialog);
     leave_folder(dialog);
     QObject::connect(dialog, &QFileDialog::filesSelected, dialog,
                      [answer = std::move(answer)](const QStringList& files) {
@@ -240,6 +250,7 @@ Task<std::optional<std::filesystem::path>> show_save_dialog(QWindow& owner,
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     set_filters(*dialog, options.filters);
     fit_columns(*dialog);
+    forget_delete_key(*dialog);
     leave_folder(dialog);
     if (!options.filters.empty() && !options.filters[0].patterns.empty())
       dialog->setDefaultSuffix(text(Path(options.filters[0].patterns[0]).extension().string()));

@@ -98,10 +98,13 @@ Task<bool> Workspace::settle_changes(DocumentPtr document) {
     if (!co_await host.update([](tool::ToolHost& it) { return it.close(); })) co_return false;
   }
   for (;;) {
-    // What is still being typed counts, and may be what the user wants to keep.
+    // What is still being typed counts, and may be what the user wants to keep. Who stays after all
+    // types on where it was.
     if (const Tab* tab = find_tab(document.id()); tab && tab->host->is_editing()) {
+      const auto host = tab->host;
       bring_up();
-      if (!co_await tab->host.update([](tool::ToolHost& it) { return it.finish(); }))
+      if (!co_await host->bring_in() &&
+          !co_await host.update([](tool::ToolHost& it) { return it.finish(); }))
         co_return false;
     }
     if (const Wait wait = co_await until_idle(document); wait != Wait::Done)

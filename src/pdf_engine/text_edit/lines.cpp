@@ -703,11 +703,12 @@ class Finder {
         const bool is_figure = std::abs(before.base - last.base) > 0.02 * before.size ||
                                piece.size - last.size > 0.02 * piece.size;
         const Piece& body = before.size > last.size && is_figure ? before : last;
-        if (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
-            lies_over_next(direction, row, last, piece))
+        const bool is_added = are_added_together(last.glyphs.back(), piece.glyphs.front());
+        if (!is_added && (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
+                          lies_over_next(direction, row, last, piece)))
           continue;
-        const bool is_next_word = has_blank_in_cells(last, piece) || is_typed_gap(last, piece) ||
-                                  has_blank_in_middle(last, piece);
+        const bool is_next_word = is_added || has_blank_in_cells(last, piece) ||
+                                  is_typed_gap(last, piece) || has_blank_in_middle(last, piece);
         if (!is_next_word && begins_next_cell(direction, row, last, piece)) continue;
         if (!is_next_word && i == row.back() && is_page_number(direction, line, piece)) continue;
         if (!is_next_word &&
@@ -986,6 +987,11 @@ class Finder {
              rule.left >= last.right - 0.5 && rule.top > last.base &&
              rule.bottom < last.base + 0.5 * size;
     });
+  }
+
+  bool are_added_together(size_t a, size_t b) const {
+    const size_t text = page_.shown[page_.glyphs[a].shown].added;
+    return text != SIZE_MAX && text == page_.shown[page_.glyphs[b].shown].added;
   }
 
   bool goes_on(const Direction& direction, const Piece& last, const Piece& piece,

@@ -282,6 +282,26 @@ class Reader : public walk::Visitor {
     if (operation.name == "BT" || operation.name == "ET") page_.open_text = operation.name == "BT";
   }
 
+  /// The place in PageText::added of the one that these open, if any.
+  size_t added_text(std::span<const walk::MarkedContent> marks) {
+    for (const walk::MarkedContent& mark : marks) {
+      const pdf::Object* counts = mark.properties.get("TextRows");
+      const pdf::Object* alignment = mark.properties.get("TextAlign");
+      if (!counts || !counts->array() || !alignment || !alignment->name()) continue;
+      auto& all = page_.added;
+      const bool is_known = !all.empty() && all.back().stream == open_.back() &&
+                            all.back().mark.start == mark.span.start;
+      if (!is_known) {
+        all.push_back({open_.back(), mark.span, std::string(*alignment->name()), {}});
+        for (const auto& count : *counts->array())
+          all.back().rows.push_back(
+              static_cast<size_t>(std::max<int64_t>(count.value.integer().value_or(0), 0)));
+      }
+      return all.size() - 1;
+    }
+    return SIZE_MAX;
+  }
+
   void text(const walk::ShownText& text) override {
     const Operation& operation = text.operation;
     if (text.continues && !page_.shown.empty()) page_.shown.back().continued = true;
@@ -301,7 +321,8 @@ class Reader : public walk::Visitor {
                     .continues = text.continues,
                     .mark = {},
                     .tag = {},
-                    .alignment = {}};
+                    .alignment = {},
+                    .added = added_text(operation.marks)};
     for (const auto& operand : operation.operands)
       if (operation.name == "\"" && operand.kind == content::lexer::Token::Kind::Number)
         shown.spacing.push_back(operand.number);

@@ -62,10 +62,20 @@ struct ShownText {
   pdf::Span mark;             ///< the operator that opened marked content with a text of its own
   pdf::Span tag;              ///< or that has a place in the structure of the document
   std::string alignment;      ///< "Start", "Center" or "Right": a change of this line noted it
+  size_t added = SIZE_MAX;    ///< the text in PageText::added to which it belongs
 
   Place along;      ///< the direction of reading, of length 1
   double unit = 1;  ///< points on the page for one of text space, in this direction
   double size = 0;  ///< of the font, on the page
+};
+
+/// A text that was added to the page says itself which of its rows belong together: what else
+/// stands there does not tell.
+struct AddedLines {
+  size_t stream = 0;
+  pdf::Span mark;  ///< the operator that opens it
+  std::string alignment;
+  std::vector<size_t> rows;  ///< how many each of its lines takes
 };
 
 struct Glyph {
@@ -177,6 +187,7 @@ struct PageText {
   std::vector<TextStream> streams;  ///< its own first
   std::vector<ShownText> shown;     ///< in the order of drawing
   std::vector<Glyph> glyphs;
+  std::vector<AddedLines> added;
   std::vector<Clip> clips;
   std::vector<GraphicsSetting> settings;
   std::vector<ShownPicture> pictures;     ///< the lowest first

@@ -96,6 +96,7 @@ class ParagraphFinder {
   std::pair<double, double> cell_of(const Line& line) const;
 
   const std::string& noted_alignment(const Line& line) const;
+  std::vector<Paragraph> take_added_texts(std::vector<bool>& taken) const;
 
   // Which lines belong together: line_chains.cpp
   bool is_in_column(const Line& line) const;

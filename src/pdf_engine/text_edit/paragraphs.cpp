@@ -1,9 +1,12 @@
 #include "pdf_engine/text_edit/paragraph_finder.h"
 
+#include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <ranges>
 
 #include "pdf_engine/fonts/font_names.h"
@@ -29,6 +32,19 @@ std::string_view noted_as(Alignment alignment) {
                                          : "Start";
 }
 
+Alignment alignment_noted(std::string_view name) {
+  return name == "Center"    ? Alignment::Center
+         : name == "Right"   ? Alignment::Right
+         : name == "Justify" ? Alignment::Justify
+                             : Alignment::Left;
+}
+
+std::string added_text_mark(Alignment alignment, const std::vector<size_t>& rows) {
+  return fmt::format("/Span << /TextAlign /{} /TextRows [{}] >> BDC\n",
+                     alignment == Alignment::Justify ? "Justify" : noted_as(alignment),
+                     fmt::join(rows, " "));
+}
+
 ParagraphFinder::ParagraphFinder(const PageText& page, const PageLines& found)
     : page_(page), lines_(found.lines), is_sheet_(found.is_sheet), pieces_(page.drawings) {
   for (const Line& line : lines_) {
@@ -40,12 +56,44 @@ ParagraphFinder::ParagraphFinder(const PageText& page, const PageLines& found)
   find_figures();
 }
 
+/// Those of several rows.
+std::vector<Paragraph> ParagraphFinder::take_added_texts(std::vector<bool>& taken) const {
+  const auto added = [&](size_t glyph) { return page_.shown[page_.glyphs[glyph].shown].added; };
+  std::vector<std::vector<size_t>> texts(page_.added.size());
+  for (const size_t i : by_base_ | std::views::reverse)
+    if (const size_t text = added(lines_[i].glyphs.front());
+        text != nothing && text == added(lines_[i].glyphs.back()))
+      texts[text].push_back(i);
+  const auto stand_apart = [&](size_t a, size_t b) {
+    constexpr double nearest = 0.5;
+    return lines_[a].base - lines_[b].base < nearest * lines_[a].size ||
+           !same_frame(lines_[a], lines_[b]) || lines_[a].hidden != lines_[b].hidden;
+  };
+  std::vector<Paragraph> found;
+  for (size_t i = 0; i < texts.size(); ++i) {
+    if (texts[i].size() < 2 || std::ranges::adjacent_find(texts[i], stand_apart) != texts[i].end())
+      continue;
+    for (const size_t line : texts[i]) taken[line] = true;
+    Paragraph& text = found.emplace_back(Paragraph{.lines = std::move(texts[i])});
+    measure(text);
+    text.alignment = alignment_noted(page_.added[i].alignment);
+    const std::vector<size_t>& rows = page_.added[i].rows;
+    if (std::reduce(rows.begin(), rows.end()) != text.lines.size()) continue;
+    text.ends_early.assign(text.lines.size(), false);
+    size_t end = 0;
+    for (const size_t count : rows)
+      if (count > 0) text.ends_early[(end += count) - 1] = true;
+  }
+  return found;
+}
+
 std::vector<Paragraph> ParagraphFinder::run() {
   find_spread_lines();
   find_titled_columns();
   link();
   std::vector<Paragraph> paragraphs;
   std::vector<bool> taken(lines_.size());
+  const std::vector<Paragraph> added = take_added_texts(taken);
   for (size_t start = 0; start < lines_.size(); ++start) {
     if (taken[start]) continue;
     if (const Link& above = entries_[start].previous;
@@ -119,6 +167,7 @@ std::vector<Paragraph> ParagraphFinder::run() {
   for (Paragraph& paragraph : paragraphs) justify_like_others(paragraph, paragraphs);
   part_sentences(paragraphs);
   part_entries(paragraphs);
+  paragraphs.insert(paragraphs.end(), added.begin(), added.end());
   for (const Line& line : lines_) values_at_mark_.push_back(is_value(line) && is_at_mark(line));
   std::vector<const Paragraph*> long_ones;
   for (const Paragraph& paragraph : paragraphs)

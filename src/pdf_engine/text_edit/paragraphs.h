@@ -7,6 +7,9 @@ namespace pdf_editor::text_edit {
 enum class Alignment : uint8_t { Left, Center, Right, Justify };
 /// How a line that stands alone tells it to those who read the page again.
 std::string_view noted_as(Alignment alignment);
+Alignment alignment_noted(std::string_view name);
+/// The operator that opens a text which was added to the page: its lines take so many rows each.
+std::string added_text_mark(Alignment alignment, const std::vector<size_t>& rows);
 
 /// Lines of one flowing text, or a line that stands alone.
 struct Paragraph {

@@ -134,9 +134,7 @@ ParagraphFinder::SingleLine::SingleLine(const ParagraphFinder& finder, const Par
 void ParagraphFinder::align_single(Paragraph& paragraph) const {
   // Longer or shorter than it was, it may not look so any more.
   if (const std::string& noted = noted_alignment(lines_[paragraph.lines[0]]); !noted.empty())
-    paragraph.alignment = noted == "Center"  ? Alignment::Center
-                          : noted == "Right" ? Alignment::Right
-                                             : Alignment::Left;
+    paragraph.alignment = alignment_noted(noted);
   else
     paragraph.alignment = SingleLine(*this, paragraph).alignment();
   const Line& line = lines_[paragraph.lines[0]];

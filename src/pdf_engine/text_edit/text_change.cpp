@@ -327,11 +327,37 @@ class Collector {
   std::vector<Place> beginnings_;  // of rows
 };
 
+/// Of a text that was added to the page. False for others.
+bool note_rows(const PageModel& model, const Paragraph& paragraph,
+               std::optional<Alignment> alignment, const std::vector<Row>& rows,
+               PageChange& change) {
+  const auto added = [&](size_t line) {
+    return model.page.shown[model.page.glyphs[model.lines()[line].glyphs.front()].shown].added;
+  };
+  const size_t text = added(paragraph.lines[0]);
+  if (text == nothing ||
+      std::ranges::any_of(paragraph.lines, [&](size_t line) { return added(line) != text; }))
+    return false;
+  std::vector<size_t> counts;
+  bool goes_on = false;
+  for (const Row& row : rows) {
+    if (row.words.empty()) continue;
+    if (!std::exchange(goes_on, !row.ends_early)) counts.push_back(0);
+    ++counts.back();
+  }
+  const AddedLines& noted = model.page.added[text];
+  change.content.push_back(
+      {noted.stream, noted.mark,
+       " " + added_text_mark(alignment.value_or(alignment_noted(noted.alignment)), counts)});
+  return true;
+}
+
 /// A line by itself that grew or shrank around its middle or from its right end does so the next
 /// time, too, when little else may tell how it is aligned.
 void note_alignment(const PageModel& model, const TextEdit& edit, const std::vector<Row>& rows,
                     PageChange& change) {
   const Paragraph& paragraph = model.paragraphs[edit.paragraph];
+  if (note_rows(model, paragraph, edit.alignment, rows, change)) return;
   if (rows.size() > 1)
     for (auto& [number, entry] : change.shown)
       if (!model.page.shown[number].alignment.empty()) entry.alignment = "Justify";  // it flows now

@@ -195,6 +195,20 @@ TEST_F(UnsavedTest, WhoDoesNotCloseAfterAllTypesOn) {
   answer(2);
   window.type("x");
   EXPECT_TRUE(view->active_tab()->host->is_editing());
+
+  for (const char* name : {"field", "box", "note", "page"}) {
+    SCOPED_TRACE(name);
+    const fs::path file = start_typing(name);
+    press("ctrl-w");
+    answer(2);
+    desktop.window().type(" and more");
+    EXPECT_TRUE(view->active_tab()->host->is_editing());
+    press("ctrl-s");
+    desktop.wait_until([&] { return !view->active_tab()->is_unsaved(); });
+    std::string text = read(file);
+    std::erase_if(text, [](unsigned char c) { return c <= ' '; });
+    EXPECT_NE(text.find(fmt::format("{}andmore", name)), std::string::npos);
+  }
 }
 
 TEST_F(UnsavedTest, SavingLeavesTheEditorOpen) {

@@ -52,6 +52,28 @@ TEST_F(EditPage, TakesNewTexts) {
   EXPECT_EQ(apply(AddText{key(), "שלום", {50, 60}}), "no font here can write this text");
 }
 
+TEST_F(EditPage, NewTextsOfSeveralLinesStayOneText) {
+  using enum Alignment;
+  for (const auto& [text, width, alignment] :
+       {std::tuple{"Anna M.\nMain Street 5\n12345 Town", 0.f, Left},
+        {"Yours\nBob", 0.f, Center},
+        {"- one\n- two and more of it\n- three", 60.f, Left},
+        {"It goes on below until it ends.\nTotal: 5", 60.f, Right},
+        {"Text that fills its lines from here to there, and then some.", 60.f, Justify}}) {
+    open("BT /F 10 Tf 20 300 Td (old) Tj ET");
+    EXPECT_EQ(apply(AddText{
+                  .page = key(), .text = text, .box = {50, 200, width, 0}, .alignment = alignment}),
+              "");
+    ASSERT_EQ(texts->texts().size(), 2u) << text;
+    EXPECT_EQ(texts->texts()[1].text, text);
+    EXPECT_EQ(texts->texts()[1].alignment, alignment) << text;
+    const std::string longer = text + std::string("\nnew");
+    EXPECT_EQ(apply(ChangeText{key(), text, {.text = 1, .new_text = longer}}), "");
+    ASSERT_EQ(texts->texts().size(), 2u) << text;
+    EXPECT_EQ(texts->texts()[1].text, longer);
+  }
+}
+
 TEST_F(EditPage, NewLinesGrowAsTheyWereAligned) {
   open("BT ET");
   // It has the middle of the page by accident.
