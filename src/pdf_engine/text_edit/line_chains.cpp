@@ -171,6 +171,9 @@ void ParagraphFinder::link() {
         (!cells_[u] || (!cells_[below] && is_in_sentence(lines_[below])) ||
          is_wide_text(lines_[below])))
       cells_[u] = cells_[below] = false;
+    if (below != nothing && cells_[u] && !cells_[below] &&
+        fills_lines_of_cell(upper, lines_[below]) && are_written_as_cell(upper, lines_[below]))
+      cells_[u] = false;
     if (below != nothing && !cells_[u] && cells_[below] &&
         (ends_full_lines(u, below) || ends_as_written(upper, lines_[below])))
       cells_[below] = false;
@@ -333,6 +336,34 @@ bool ParagraphFinder::are_small_words(const Line& upper, const Line& lower) cons
   return !upper.text.contains(U' ') && !lower.text.contains(U' ') &&
          (!u_isUUppercase(static_cast<UChar32>(upper.text[0])) || has_inner_capital(upper.text)) &&
          !entries_[static_cast<size_t>(&upper - lines_.data())].previous;
+}
+
+/// Names and many words of German begin with capitals. But other lines below go on in lower case,
+/// and none had room for the first word of the next one.
+bool ParagraphFinder::fills_lines_of_cell(const Line& upper, const Line& lower) const {
+  constexpr double farthest = 1.6, exact = 0.1, blank = 0.25;
+  std::vector<const Line*> lines{&upper, &lower};
+  const auto goes_on = [&](size_t i) {
+    const Line &last = *lines.back(), &next = lines_[i];
+    return next.base < last.base - exact * last.size && same_frame(last, next) &&
+           std::abs(next.left - last.left) < exact * last.size &&
+           are_written_together(last.glyphs.back(), next.glyphs.front());
+  };
+  for (bool is_end = false; !is_end;) {
+    const double base = lines.back()->base;
+    const auto below = near(base - farthest * upper.size, base, 0);
+    const auto next = std::ranges::find_if(below, goes_on);
+    is_end = next == below.end();
+    if (!is_end) lines.push_back(&lines_[*next]);
+  }
+  const double edge = (*std::ranges::max_element(lines, {}, &Line::right))->right;
+  bool has_sentence = false;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    const Line& line = *lines[i];
+    has_sentence |= i > 1 && u_isULowercase(static_cast<UChar32>(line.text[0]));
+    if (lines[i - 1]->right + blank * line.size + width_of_first_word(line) < edge) return false;
+  }
+  return has_sentence;
 }
 
 /// A sentence of a cell whose lines are written one after the other.

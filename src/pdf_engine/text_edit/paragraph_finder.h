@@ -111,6 +111,7 @@ class ParagraphFinder {
   bool are_written_as_cell(const Line& upper, const Line& lower) const;
   bool had_room_in_cell(const Line& upper, const Line& lower) const;
   static bool shares_place(const Line& a, const Line& b);
+  bool fills_lines_of_cell(const Line& upper, const Line& lower) const;
   bool goes_on_in_cell(const Line& upper, const Line& lower, bool is_prose = false) const;
   static bool is_raised_figure(const Line& line, const Line& other);
   bool is_footnote(const Line& line) const;
