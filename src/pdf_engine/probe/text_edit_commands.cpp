@@ -81,7 +81,8 @@ DocumentEdit change_text(const Step& step, PageKey key, const text_edit::Editabl
                            .colour = step.colour(),
                            .alignment = step.alignment(),
                            .moved = {moved[0], moved[1]},
-                           .may_overlap = step.has("over")};
+                           .may_overlap = step.has("over"),
+                           .any_font = step.has("any")};
   if (step.has("generic"))
     wish.generic = static_cast<pdf::fonts::GenericClass>(step.numbers("generic")[0]);
   if (step.has("larger")) wish.size = page.texts()[text].size + step.numbers("larger")[0];

@@ -2175,12 +2175,7 @@ bool hangs_down(const PageText& page, size_t glyph) {
   if (font.descent() < deepest_letter) return true;
   const std::u32string& text = page.glyphs[glyph].text;
   if (!text.empty() && u_isUAlphabetic(static_cast<UChar32>(text.front()))) return false;
-  const std::string_view name = font.name();
-  for (const std::string_view brackets : {"CMEX", "MT_EX", "MTEX", "MathExtension", "txex", "pxex"})
-    // "CMTEX10" is a typewriter's.
-    if (const size_t at = name.find(brackets);
-        at != name.npos && !name.substr(0, at).ends_with('C'))
-      return true;
+  if (has_large_signs(font)) return true;
   constexpr std::u32string_view large =
       U"\u220f\u2210\u2211\u221a\u221b\u221c\u222b\u222c\u222d\u222e";
   // No such sign is so narrow: it is white that nobody reads.

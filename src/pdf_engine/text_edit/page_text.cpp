@@ -54,6 +54,9 @@ std::u32string text_of(const ShownFont& font, uint32_t code) {
   // Its letters are called "a" and their code, and "a32" is one of them.
   if (text == U" " && font.kind() == ShownFont::Kind::Type3 && font.glyph_name(code) == "a32")
     return {};
+  // Some files call an integral "Z", which has its place in other fonts.
+  if (text.size() == 1 && u_isalnum(static_cast<UChar32>(text[0])) && has_large_signs(font))
+    return {};
   if (!text.empty()) return text.size() > 1 ? without_lookalikes(without_outer_blanks(text)) : text;
   const bool is_control = code < ' ';
   const bool is_plain = font.kind() == ShownFont::Kind::TrueType ||
@@ -1383,6 +1386,17 @@ void add_notes(const pdf::Reader& reader, pdf::Reference page, PageText& text) {
 }
 
 }  // namespace
+
+bool has_large_signs(const ShownFont& font) {
+  constexpr std::string_view names[] = {"CMEX",          "MT_EX", "MTEX", "MT2EX",
+                                        "MathExtension", "txex",  "pxex"};
+  const std::string_view own = font.name();
+  return std::ranges::any_of(names, [&](std::string_view name) {
+    const size_t at = own.find(name);
+    // "CMTEX10" is a typewriter's.
+    return at != own.npos && !own.substr(0, at).ends_with('C');
+  });
+}
 
 bool is_blank(char32_t character) {
   return u_isUWhiteSpace(static_cast<UChar32>(character)) != 0;

@@ -220,6 +220,8 @@ struct PageText {
 };
 
 bool is_blank(char32_t character);
+/// A font of TeX for brackets, sums and integrals of all sizes.
+bool has_large_signs(const ShownFont& font);
 
 PageText read_page_text(content::walk::Walk& walk, const pdf::PageEntry& page);
 /// The same of a form that stands for itself, as the appearance of a note does. `matrix` leads from
