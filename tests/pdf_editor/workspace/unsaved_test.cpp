@@ -195,7 +195,9 @@ TEST_F(UnsavedTest, WhoDoesNotCloseAfterAllTypesOn) {
   answer(2);
   window.type("x");
   EXPECT_TRUE(view->active_tab()->host->is_editing());
+}
 
+TEST_F(UnsavedTest, TheQuestionBeforeClosingLeavesTheEditorOpen) {
   for (const char* name : {"field", "box", "note", "page"}) {
     SCOPED_TRACE(name);
     const fs::path file = start_typing(name);
