@@ -139,14 +139,13 @@ bool is_empty(const AddedText::Row& row) {
   return row.right <= row.left;
 }
 
-/// How many rows each line takes, up to an empty one.
+/// How many rows each line takes: none, if it is empty.
 std::vector<size_t> rows_of_lines(std::span<const AddedText::Row> rows) {
   std::vector<size_t> counts;
   bool goes_on = false;
   for (const AddedText::Row& row : rows) {
-    if (is_empty(row)) break;
     if (!std::exchange(goes_on, row.wraps)) counts.push_back(0);
-    ++counts.back();
+    if (!is_empty(row)) ++counts.back();
   }
   return counts;
 }
@@ -156,13 +155,10 @@ std::vector<size_t> rows_of_lines(std::span<const AddedText::Row> rows) {
 AddedContent content_of(const AddedText& set, const AddText& text) {
   const float size = std::clamp(text.size, 2.f, 400.f);
   AddedContent content;
-  content.text = content::marks::colour_numbers(text.colour) + " rg BT\n";
+  content.text = content::marks::colour_numbers(text.colour) + " rg BT\n" +
+                 added_text_mark(text.alignment, rows_of_lines(set.rows));
   std::string underlines;
-  const std::span<const AddedText::Row> rows = set.rows;
-  for (size_t number = 0; number < rows.size(); ++number) {
-    const AddedText::Row& row = rows[number];
-    if (!is_empty(row) && (number == 0 || is_empty(rows[number - 1])))
-      content.text += added_text_mark(text.alignment, rows_of_lines(rows.subspan(number)));
+  for (const AddedText::Row& row : set.rows) {
     for (size_t i = 0; i < row.letters.size();) {
       const AddedText::Letter& first = row.letters[i];
       std::string bytes;
@@ -177,14 +173,12 @@ AddedContent content_of(const AddedText& set, const AddText& text) {
                                   fmt_number(first.x, 3), fmt_number(row.baseline, 3),
                                   security::hex_string(bytes));
     }
-    if (!is_empty(row) && (number + 1 == rows.size() || is_empty(rows[number + 1])))
-      content.text += "EMC\n";
     if (text.underline && row.right > row.left)
       underlines += fmt::format("{} {} {} {} re f\n", fmt_number(row.left),
                                 fmt_number(row.baseline + 0.09f * size),
                                 fmt_number(row.right - row.left), fmt_number(0.06f * size));
   }
-  content.text += "ET\n" + underlines;
+  content.text += "EMC\nET\n" + underlines;
   return content;
 }
 

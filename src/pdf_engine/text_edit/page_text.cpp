@@ -287,6 +287,7 @@ class Reader : public walk::Visitor {
 
   /// The place in PageText::added of the one that these open, if any.
   size_t added_text(std::span<const walk::MarkedContent> marks) {
+    constexpr int64_t most = 10'000;
     for (const walk::MarkedContent& mark : marks) {
       const pdf::Object* counts = mark.properties.get("TextRows");
       const pdf::Object* alignment = mark.properties.get("TextAlign");
@@ -298,7 +299,7 @@ class Reader : public walk::Visitor {
         all.push_back({open_.back(), mark.span, std::string(*alignment->name()), {}});
         for (const auto& count : *counts->array())
           all.back().rows.push_back(
-              static_cast<size_t>(std::max<int64_t>(count.value.integer().value_or(0), 0)));
+              static_cast<size_t>(std::clamp<int64_t>(count.value.integer().value_or(0), 0, most)));
       }
       return all.size() - 1;
     }

@@ -199,8 +199,9 @@ ParagraphText ParagraphText::read(const std::vector<Line>& lines, const Paragrap
          (!line.ends_name && ends_inside_word(line.text, next.text)) ||
          (line.goes_on ? *line.goes_on : ends_inside_korean(lines, line.text, next.text))))
       continue;
-    result.text += paragraph.ends_early[i] ? U'\n' : U' ';
-    result.sources.push_back({nothing, i});
+    const size_t breaks = 1 + (paragraph.empty_below.empty() ? 0 : paragraph.empty_below[i]);
+    result.text.append(breaks, paragraph.ends_early[i] ? U'\n' : U' ');
+    result.sources.insert(result.sources.end(), breaks, {nothing, i});
   }
   return result;
 }
@@ -1953,7 +1954,11 @@ void RowBuilder::add_old(size_t character) {
   auto [glyph, line] = text_.sources[character];
   if (glyph == nothing) {
     if (text_.text[character] == U'\n') {
-      if (!has_row_) open_row(line);
+      const bool is_empty = character > 0 && text_.text[character - 1] == U'\n';
+      if (!has_row_ && is_empty)
+        add_row();
+      else if (!has_row_)
+        open_row(line);
       rows_.back().ends_early = true;
       has_row_ = false;
     }

@@ -80,9 +80,19 @@ std::vector<Paragraph> ParagraphFinder::take_added_texts(std::vector<bool>& take
     const std::vector<size_t>& rows = page_.added[i].rows;
     if (std::reduce(rows.begin(), rows.end()) != text.lines.size()) continue;
     text.ends_early.assign(text.lines.size(), false);
+    text.empty_below.assign(text.lines.size(), 0);
     size_t end = 0;
-    for (const size_t count : rows)
-      if (count > 0) text.ends_early[(end += count) - 1] = true;
+    for (const size_t count : rows) {
+      end += count;
+      if (count > 0)
+        text.ends_early[end - 1] = true;
+      else if (end > 0 && end < text.lines.size())
+        ++text.empty_below[end - 1];
+    }
+    const size_t steps =
+        std::reduce(text.empty_below.begin(), text.empty_below.end(), text.lines.size() - 1);
+    text.leading = (lines_[text.lines.front()].base - lines_[text.lines.back()].base) /
+                   static_cast<double>(steps);
   }
   return found;
 }

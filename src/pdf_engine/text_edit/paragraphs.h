@@ -23,6 +23,8 @@ struct Paragraph {
   /// For each line: its writer began the next one on purpose, although a word more would have
   /// fitted.
   std::vector<bool> ends_early;
+  /// Or so many empty lines follow it: none where this is empty.
+  std::vector<size_t> empty_below;
 };
 
 /// Every line that can be edited is in one of them.

@@ -341,9 +341,8 @@ bool note_rows(const PageModel& model, const Paragraph& paragraph,
   std::vector<size_t> counts;
   bool goes_on = false;
   for (const Row& row : rows) {
-    if (row.words.empty()) continue;
     if (!std::exchange(goes_on, !row.ends_early)) counts.push_back(0);
-    ++counts.back();
+    if (!row.words.empty()) ++counts.back();
   }
   const AddedLines& noted = model.page.added[text];
   change.content.push_back(

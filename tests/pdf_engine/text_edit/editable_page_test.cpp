@@ -56,7 +56,7 @@ TEST_F(EditPage, NewTextsOfSeveralLinesStayOneText) {
   using enum Alignment;
   for (const auto& [text, width, alignment] :
        {std::tuple{"Anna M.\nMain Street 5\n12345 Town", 0.f, Left},
-        {"Yours\nBob", 0.f, Center},
+        {"Yours\n\n\nBob", 0.f, Center},
         {"- one\n- two and more of it\n- three", 60.f, Left},
         {"It goes on below until it ends.\nTotal: 5", 60.f, Right},
         {"Text that fills its lines from here to there, and then some.", 60.f, Justify}}) {
