@@ -248,6 +248,15 @@ TEST_F(EditPage, SignsOfATypewriterDoNotHangDownAsThoseOfFormulas) {
   }
 }
 
+TEST_F(EditPage, AnIntegralThatIsCalledALetterDoesNotBecomeOne) {
+  open_with("/X 5 0 R", "BT /X 10 Tf 20 300 Td (Z) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /MT2EXA /Encoding /WinAnsiEncoding >>"});
+  const std::string sign = texts->texts().at(0).text;
+  EXPECT_NE(sign, "Z");
+  EXPECT_FALSE(
+      texts->set({.new_text = sign + "a", .may_overlap = true, .any_font = true}).has_value());
+}
+
 TEST_F(EditPage, WordsInFormulasStandAsFarApartAsOthers) {
   open("BT /F 10 Tf 20 300 Td [(x) -170 (=) -170 (y) -170 (+) -170 (z)] TJ ET");
   const std::string after = "x = y or so + z";
