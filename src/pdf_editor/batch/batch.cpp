@@ -19,6 +19,7 @@ const tool::ToolType batch{
     .search_words = "words.batch"_text,
     .icon = "icons/layers.svg",
     .needs = {},
+    .keeps_typing = true,
     .needs_document = false,
     .group = tool::ToolGroup::Convert,
     .place = 2,

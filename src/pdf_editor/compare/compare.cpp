@@ -119,6 +119,7 @@ const tool::ToolType compare{
     .search_words = "words.compare"_text,
     .icon = "icons/git-compare.svg",
     .needs = {},
+    .keeps_typing = true,
     .group = tool::ToolGroup::Organise,
     .place = 1,
     .run = [](const tool::ToolContext& context) {

@@ -93,6 +93,7 @@ const tool::ToolType compress{
     .search_words = "words.compress"_text,
     .icon = "icons/shrink.svg",
     .needs = std::nullopt,
+    .keeps_typing = true,
     .group = tool::ToolGroup::Organise,
     .place = 2,
     .run = [](const tool::ToolContext& context) {

@@ -25,6 +25,7 @@ const tool::ToolType convert_to_pdf{
     .search_words = "words.convert"_text,
     .icon = "icons/file-input.svg",
     .needs = {},
+    .keeps_typing = true,
     .needs_document = false,
     .group = tool::ToolGroup::Convert,
     .run = [](const tool::ToolContext& context) {

@@ -84,6 +84,7 @@ const tool::ToolType merge{
     .search_words = "words.merge"_text,
     .icon = "icons/combine.svg",
     .needs = {},
+    .keeps_typing = true,
     .needs_document = false,
     .group = tool::ToolGroup::Organise,
     .run = [](const tool::ToolContext& context) {

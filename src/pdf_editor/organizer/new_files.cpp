@@ -118,6 +118,7 @@ const tool::ToolType extract_pages{
     .title = "menu.extract_pages"_text,
     .icon = "icons/file-output.svg",
     .needs = engine::Right::Copy,
+    .keeps_typing = true,
     .action = ::pdf::ExtractPages{},
     .run = [](const tool::ToolContext& context) {
       engine::PageIds pages = context.pages();
@@ -131,6 +132,7 @@ const tool::ToolType split_pages{
     .title = "menu.split_pages"_text,
     .icon = "icons/split.svg",
     .needs = engine::Right::Copy,
+    .keeps_typing = true,
     .action = ::pdf::SplitPages{},
     .run = [](const tool::ToolContext& context) {
       if (context.document->page_count() < 2)

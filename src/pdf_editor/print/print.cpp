@@ -35,7 +35,7 @@ Task<void> ask_and_print(DocumentPtr document, size_t current_page, Entity<tool:
   {
     const Asking asking;
     // What was typed into fields and text boxes is printed, too.
-    if (host && !co_await host->finish()) co_return;
+    if (host && !co_await host->settle()) co_return;
     // It names the file where no printer is chosen: not the document's own.
     const std::string name = joining::without_ending(document->name().str());
     choice = co_await ask_for_printer(
@@ -126,6 +126,7 @@ const tool::ToolType print{
     .title = "menu.print"_text,
     .icon = "icons/printer.svg",
     .needs = engine::Right::Print,
+    .keeps_typing = true,
     .action = ::pdf::Print{},
     .keys = "ctrl-p",
     .run = [](const tool::ToolContext& context) {

@@ -94,6 +94,7 @@ const tool::ToolType protect{
     .search_words = "words.protect"_text,
     .icon = "icons/lock-keyhole.svg",
     .needs = std::nullopt,  // the sheet asks for the password itself
+    .keeps_typing = true,
     .group = tool::ToolGroup::Protect,
     .run = [](const tool::ToolContext& context) {
       app().spawn(change_protection(context.document, WindowHandle(context.window.id()))).detach();

@@ -121,6 +121,7 @@ const tool::ToolType repair_tool{
     .search_words = "words.repair"_text,
     .icon = "icons/wrench.svg",
     .needs = {},
+    .keeps_typing = true,
     .needs_document = false,
     .group = tool::ToolGroup::Organise,
     .place = 3,

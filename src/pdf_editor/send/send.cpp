@@ -95,7 +95,7 @@ Task<void> send(DocumentPtr document, Entity<tool::ToolHost> host,
       !co_await host.update([](tool::ToolHost& it) { return it.close(); }))
     co_return;
   // What was typed into fields and text boxes belongs to the document.
-  if (host && !co_await host->finish()) co_return;
+  if (host && !co_await host->settle()) co_return;
   std::error_code error;
   const auto& path = document->path();
   if (!document->is_unsaved() && path && fs::is_regular_file(*path, error)) {
@@ -131,6 +131,7 @@ const tool::ToolType send_by_email{
     .search_words = "words.send"_text,
     .icon = "icons/mail.svg",
     .needs = std::nullopt,
+    .keeps_typing = true,
     .action = ::pdf::SendByEmail{},
     .run = [](const tool::ToolContext& context) {
       app()

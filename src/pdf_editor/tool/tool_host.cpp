@@ -182,6 +182,10 @@ Task<bool> bring_in_all(std::vector<TextPlacePtr> places) {
   co_return is_all;
 }
 
+Task<bool> settle_all(std::vector<TextPlacePtr> places, SharedString name, WindowHandle window) {
+  co_return co_await bring_in_all(places) || co_await finish_all(places, name, window);
+}
+
 class Switching {
  public:
   explicit Switching(std::shared_ptr<bool> flag) : flag_(std::move(flag)) { *flag_ = true; }
@@ -202,6 +206,11 @@ Task<bool> ToolHost::finish(Refused refused) const {
 
 Task<bool> ToolHost::bring_in() const {
   return framework::app().spawn(bring_in_all(text_places()));
+}
+
+Task<bool> ToolHost::settle() const {
+  auto all = text_places();
+  return framework::app().spawn(settle_all(std::move(all), viewer_->document()->name(), window()));
 }
 
 // --- Starting and closing ------------------------------------------------------------------------
@@ -243,7 +252,7 @@ Task<bool> ToolHost::start_in(Self self, const ToolType* type, WindowHandle wind
   if (type->needs && !co_await document::allow(self->viewer_->document(), *type->needs, window))
     co_return false;
   if (type->open && !co_await may_go(self)) co_return false;
-  if (!co_await self->finish()) co_return false;
+  if (!co_await (type->keeps_typing ? self->settle() : self->finish())) co_return false;
   if (type->open) self.update([](ToolHost& it) { it.set_tool({}, nullptr); });
   window.update([&](Window& it) {
     const ToolContext context = self->context(it);

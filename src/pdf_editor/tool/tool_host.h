@@ -46,6 +46,9 @@ class ToolHost : public framework::Model {
   Task<bool> finish(Refused refused = Refused::Ask) const;
   /// The same while the user types on, for saving. False if some text stays out.
   Task<bool> bring_in() const;
+  /// Brings in what was typed before the user is asked something: the typing goes on, unless the
+  /// document can't take it.
+  Task<bool> settle() const;
   bool is_editing() const;
   std::vector<document::TextPlace::Typed> typed() const;
   /// Text that Undo opens again, also in the tool that was closed last.

@@ -41,6 +41,8 @@ struct ToolType {
   SharedString icon;
   /// What the document's owner must allow; asked for before the tool starts.
   std::optional<engine::Right> needs = engine::Right::Change;
+  /// It asks something first, and whoever cancels types on where he was.
+  bool keeps_typing = false;
   bool needs_document = true;
   std::optional<ToolGroup> group = {};  ///< none: not on the start screen
   int place = 0;                        ///< in its group; equal ones stand as in the tool panel

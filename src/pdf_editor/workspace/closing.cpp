@@ -101,11 +101,8 @@ Task<bool> Workspace::settle_changes(DocumentPtr document) {
     // What is still being typed counts, and may be what the user wants to keep. Who stays after all
     // types on where it was.
     if (const Tab* tab = find_tab(document.id()); tab && tab->host->is_editing()) {
-      const auto host = tab->host;
       bring_up();
-      if (!co_await host->bring_in() &&
-          !co_await host.update([](tool::ToolHost& it) { return it.finish(); }))
-        co_return false;
+      if (!co_await tab->host->settle()) co_return false;
     }
     if (const Wait wait = co_await until_idle(document); wait != Wait::Done)
       co_return wait == Wait::LeftBehind;

@@ -202,6 +202,7 @@ TEST_F(UnsavedTest, TheQuestionBeforeClosingLeavesTheEditorOpen) {
     SCOPED_TRACE(name);
     const fs::path file = start_typing(name);
     press("ctrl-w");
+    desktop.wait_until([&] { return desktop.window().has("answer-2"); });
     answer(2);
     desktop.window().type(" and more");
     EXPECT_TRUE(view->active_tab()->host->is_editing());
