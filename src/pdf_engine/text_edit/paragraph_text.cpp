@@ -1748,9 +1748,8 @@ double RowBuilder::usual_gap(bool joined) const {
   if (gaps.size() < 2) {
     constexpr double of_typewriter = 0.85;
     if (is_in_typewriter && !gaps.empty()) return std::max(gaps[0], of_typewriter * blank);
-    return gaps.size() == 1 && !is_behind_stop && (is_second || gaps[0] > 0.4 * blank) &&
-                   gaps[0] < widest * blank
-               ? std::max(gaps[0], narrowest * blank)
+    return gaps.size() == 1 && !is_behind_stop && gaps[0] > 0.4 * blank && gaps[0] < widest * blank
+               ? gaps[0]
                : blank;
   }
   const auto middle = gaps.begin() + static_cast<long>((gaps.size() - 1) / 2);
@@ -1808,14 +1807,19 @@ double RowBuilder::letter_gap(const Anchor& anchor, double said) const {
   };
   add_gaps(shown.first, shown.end);
   // Two letters may have been moved together, as "To" was: those behind them tell more.
-  constexpr size_t fewest = 3, around = 12;
+  constexpr size_t fewest = 3, around = 40;
   bool has_few = false;
   if (!gaps.empty() && gaps.size() < fewest) {
-    size_t end = shown.end;
-    while (end < std::min(shown.end + around, page_.glyphs.size()) &&
-           page_.shown[page_.glyphs[end].shown].state.font == shown.state.font)
-      ++end;
-    add_gaps(shown.end, end);
+    const size_t end = std::min(shown.end + around, page_.glyphs.size());
+    const auto has_font = [&](size_t glyph) {
+      return page_.shown[page_.glyphs[glyph].shown].state.font == shown.state.font;
+    };
+    for (size_t i = shown.end; i < end && gaps.size() < fewest;) {
+      const size_t first = i;
+      while (i < end && has_font(i)) ++i;
+      add_gaps(first, i);
+      while (i < end && !has_font(i)) ++i;
+    }
     has_few = gaps.size() >= fewest;
   }
   if (gaps.empty() && shown.end - shown.first == 1) gaps = gaps_around(anchor.glyph);
