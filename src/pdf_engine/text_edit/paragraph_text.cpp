@@ -1275,12 +1275,14 @@ bool RowBuilder::is_passage(const Change& change) const {
          change.text.find(U' ') != change.text.npos;
 }
 
-/// Latin words in place of an East Asian text, whose font has only some of their letters: all look
-/// alike rather than a few like it.
+/// Latin words in an East Asian text, or in place of it, whose font has only some of their letters:
+/// all look alike rather than a few like it.
 bool RowBuilder::replaces_squares(const Change& change, const Anchor& anchor) {
   constexpr char32_t first_square = 0x2e80;
   const auto is_square = [](char32_t c) { return c >= first_square; };
-  const auto old = std::u32string_view(text_.text).substr(change.start, change.end - change.start);
+  const std::u32string_view all = text_.text;
+  const auto old =
+      change.end > change.start ? all.substr(change.start, change.end - change.start) : all;
   if (change.is_old || change.text.find(U' ') == change.text.npos ||
       2 * std::ranges::count_if(old, is_square) < static_cast<long>(old.size()) ||
       std::ranges::any_of(change.text, is_square))

@@ -581,6 +581,14 @@ TEST_F(EditPage, OnlyLettersThatAWordLacksHaveAnotherFont) {
   ASSERT_EQ(texts->texts().at(0).text, "hiệp");
   const auto drawn = need(texts->set({.new_text = "hinp"})).rows.at(0).drawn;
   EXPECT_EQ(drawn.at(2).font, drawn.at(1).font);
+  // Nor do the other words that come in with it.
+  open_with("/F 5 0 R", "BT /F 10 Tf 20 300 Td (cab) Tj 18 0 Td (cab) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /Own /Encoding /WinAnsiEncoding /FirstChar "
+             "97 /LastChar 99 /Widths [556 556 500] /FontDescriptor 6 0 R >>",
+             "<< /Type /FontDescriptor /FontName /Own /Flags 32 /FontFile3 7 0 R >>",
+             stream("", "/Subtype /Type1C")});
+  const auto words = need(texts->set({.new_text = "cab ab wax cab"})).rows.at(0).drawn;
+  EXPECT_EQ(words.at(3).font, words.at(0).font);
 }
 
 TEST_F(EditPage, NamesSayMoreOfAFontThanDigits) {
