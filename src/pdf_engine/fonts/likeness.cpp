@@ -122,7 +122,7 @@ std::optional<Fit> fit_of(const std::vector<Pair>& pairs, bool is_typewriter) {
   if (!(scale > smallest && scale < largest) || !(stretch > narrowest && stretch < widest))
     return std::nullopt;
   // Small letters are higher in some fonts, beside capitals of the same height.
-  constexpr float clearly = 0.03f, most = 0.25f;
+  constexpr float clearly = 0.03f, most = 0.8f;
   float high_scale = scale;
   if (!is_typewriter && own_capital > 0)
     if (const float other = capital / own_capital, part = std::abs(other / scale - 1);

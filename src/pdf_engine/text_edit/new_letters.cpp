@@ -1552,6 +1552,41 @@ LetterCase::Latin LetterCase::font_before_stand_in(size_t shown, const std::u32s
   return {};
 }
 
+/// Some texts have their figures from another font, whose letters are small capitals: words in the
+/// place of a number are in the font of the words around it, if that has all of their letters.
+LetterCase::Latin LetterCase::font_of_words(size_t shown, const std::u32string& text) {
+  const ShownFont& own = *page_.shown[shown].state.font;
+  const auto is_letter = [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; };
+  const auto shows_letters = [&](const ShownFont& font) {
+    return std::ranges::any_of(codes_[&font], [&](uint32_t code) {
+      return std::ranges::any_of(font.text(code), is_letter);
+    });
+  };
+  // Else it stands among small capitals.
+  const auto goes_on = [&](const ShownText& other) {
+    return other.state.font.get() == &own &&
+           std::ranges::any_of(
+               std::span(page_.glyphs).subspan(other.first, other.end - other.first),
+               [&](const Glyph& it) { return std::ranges::any_of(it.text, is_letter); });
+  };
+  const size_t first = shown - std::min<size_t>(shown, 1);
+  const auto around = std::span(page_.shown)
+                          .subspan(first, std::min(page_.shown.size() - first, shown + 2 - first));
+  if (!std::ranges::all_of(text, is_letter) || std::ranges::any_of(around, goes_on) ||
+      !size_of_small_capitals(own))
+    return {};
+  const FontLook look = look_of(own);
+  const auto fits = [&](const NewFont& font) {
+    return font.shown && !font.added && shows_letters(*font.shown) &&
+           font.stream == page_.shown[shown].stream && look_of(*font.shown) == look &&
+           !size_of_small_capitals(*font.shown) && std::ranges::all_of(text, [&](char32_t c) {
+             return letters_of(*font.shown).find(c).has_value();
+           });
+  };
+  const auto font = std::ranges::find_if(fonts_, fits);
+  return font == fonts_.end() ? Latin() : Latin{.font = static_cast<size_t>(font - fonts_.begin())};
+}
+
 std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& text, size_t shown,
                                                        const Style& wanted) {
   if (std::ranges::any_of(text, cannot_be_written)) return std::nullopt;
@@ -1625,7 +1660,8 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
     return c < first_foreign && u_isalnum(static_cast<UChar32>(c)) != 0;
   });
   const Latin latin = keeps_font && has_latin ? latin_beside_square(shown) : Latin();
-  const Latin before = keeps_font ? font_before_stand_in(shown, text) : Latin();
+  Latin before = keeps_font ? font_before_stand_in(shown, text) : Latin();
+  if (keeps_font && before.font == SIZE_MAX) before = font_of_words(shown, text);
   long missing_digits = 0;
   std::u32string lacking;
   auto compose = [&](bool page_fonts, size_t& missing) {

@@ -169,6 +169,7 @@ class LetterCase {
   };
   const Latin& latin_beside_square(size_t shown);
   Latin font_before_stand_in(size_t shown, const std::u32string& text);
+  Latin font_of_words(size_t shown, const std::u32string& text);
   pdf::fonts::DrawnLetters programmed_letters(const ShownFont& font,
                                               const std::map<char32_t, uint32_t>& codes) const;
   pdf::fonts::DrawnLetters shapes_of(const ShownFont& font,

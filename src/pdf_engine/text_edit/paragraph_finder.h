@@ -330,6 +330,7 @@ class ParagraphFinder {
   bool ends_header(const Line& line) const;
   bool ends_opposite_margin(const Line& line) const;
   bool ends_header_of_three(const Line& line) const;
+  bool is_before_page_number(const Line& line) const;
   bool ends_row_of_three(const Line& line, const pdf::Rect& area) const;
 
   static constexpr double least_spread = 0.03;

@@ -1438,8 +1438,21 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
             is_number(old_words_[row.index][0]))) &&
           !is_behind_marker(row, 1) && !is_section(row.words[0].text) && !is_number(row.words[0]))
         row.words[1].gap = letters_.blank(shown_, style_), row.words[1].tab = false;
+      if (replaces_bullet(row))
+        row.words[1].gap = letters_.blank(shown_of(row.words[0].letters.back()), style_),
+        row.words[1].tab = false;
     }
   return std::move(rows_);
+}
+
+/// A word in its place is one with the text behind it.
+bool RowBuilder::replaces_bullet(const Row& row) const {
+  if (row.words.size() < 2 || !row.words[0].is_new || row.index == nothing ||
+      old_words_[row.index].empty())
+    return false;
+  const std::u32string &old = old_words_[row.index][0].text, &text = row.words[0].text;
+  return old.size() == 1 && is_bullet(old[0]) && text.size() > 1 &&
+         std::ranges::all_of(text, is_letter);
 }
 
 /// Words among dots that lead over to a page number take the place of some.

@@ -131,6 +131,7 @@ class RowBuilder {
   double kerning(const Word& word, const Letter& next, char32_t character) const;
   bool is_behind_number_of_title(const Word& word) const;
   bool is_behind_label(size_t glyph, size_t line) const;
+  bool replaces_bullet(const Row& row) const;
   void add_old(size_t character);
   void follow_divided_word(const Change& change);
   void drop_hyphen(size_t line);

@@ -218,7 +218,8 @@ std::optional<Alignment> ParagraphFinder::SingleLine::alignment_of_its_kind() co
                std::abs(other.left - line_.left) > apart_;
       }))
     return Alignment::Right;
-  if (finder_.ends_header_of_three(line_)) return Alignment::Right;
+  if (finder_.ends_header_of_three(line_) || finder_.is_before_page_number(line_))
+    return Alignment::Right;
   if (finder_.begins_at_edge_of_print(line_)) return at_left_;
   if (finder_.is_alone_in_round_shape(line_) || finder_.is_in_badge(line_) ||
       finder_.is_on_disc(line_))

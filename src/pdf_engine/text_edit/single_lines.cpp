@@ -1154,6 +1154,28 @@ bool ParagraphFinder::ends_header_of_three(const Line& line) const {
          std::abs((row[1]->left + row[1]->right) / 2 - between) < middle * line.size;
 }
 
+/// "The title  7" at the end of a header, far from the rest of it.
+bool ParagraphFinder::is_before_page_number(const Line& line) const {
+  constexpr double exact = 0.2, closest = 2.5, times = 3;
+  const Line *before = nullptr, *number = nullptr;
+  bool is_below = false, is_above = false, has_others = false;
+  for (const Line& other : lines_) {
+    if (&other == &line || !same_frame(line, other) || other.hidden) continue;
+    is_below |= other.base > line.base + line.size;
+    is_above |= other.base < line.base - line.size;
+    if (std::abs(other.base - line.base) > exact * line.size) continue;
+    if (other.left > line.right)
+      has_others |= std::exchange(number, &other) != nullptr;
+    else if (!before || other.right > before->right)
+      before = &other;
+  }
+  if (is_below == is_above || has_others || !before || !number ||
+      number->text.find_first_not_of(U"0123456789") != number->text.npos)
+    return false;
+  const double gap = number->left - line.right;
+  return gap < closest * line.size && line.left - before->right > times * gap;
+}
+
 /// At the foot or the head of a page, behind a text in its very middle; the page's number behind
 /// any.
 bool ParagraphFinder::ends_row_of_three(const Line& line, const pdf::Rect& area) const {

@@ -335,6 +335,11 @@ TEST_F(EditPage, NewLettersAreSmallCapitalsAndSpreadOutAsTheOthers) {
   const auto behind = need(texts->set({.new_text = "map and all of it"})).rows.at(0).letters;
   EXPECT_GT(behind[3].x - behind[2].right, 2.5);
 
+  // A word has no wider gap behind it where a bullet had.
+  open("BT /F 10 Tf 20 300 Td [(\\225)-700(and all of it)] TJ ET");
+  const auto next = need(texts->set({.new_text = "map and all of it"})).rows.at(0).letters;
+  EXPECT_NEAR(next[3].x - next[2].right, 2.78, 0.1);
+
   // The white behind a bold name stays there when its last word goes.
   open("BT /D 10 Tf 20 300 Td [(To be)-600] TJ /F 10 Tf (This is all) Tj ET");
   ASSERT_EQ(texts->texts()[0].text, "To be This is all");

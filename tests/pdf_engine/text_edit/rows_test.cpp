@@ -892,6 +892,10 @@ TEST_F(EditPage, SingleLinesKeepTheirPlace) {
        "BT /M 10 Tf 139 296 Td (plot\\(t\\)) Tj /F 10 Tf 7.94 -116 Td (Years) Tj ET 60 200 200 90 "
        "re S",
        "plot(t)", Alignment::Center},
+      {"in front of the page's number, at the end of a header",
+       "BT /F 10 Tf 20 380 Td (One) Tj 180 0 Td (Years) Tj 45 0 Td (7) Tj -225 -30 Td (It was a "
+       "cold day) Tj ET",
+       "Years", Alignment::Right},
       {"a letter as far from the others of its row as these are from each other",
        "BT /F 10 Tf 36.665 300 Td (A) Tj 19.725 0 Td (C) Tj 20.555 0 Td (F) Tj 19.72 0 Td (E) Tj "
        "ET",
