@@ -1619,10 +1619,13 @@ void RowBuilder::remember_gap(size_t glyph, size_t line) {
                               font_of(before.letters.back()) == font_of(it->letters.front()) &&
                               font_of(it[-1].letters.back()) != font_of(it->letters.front()) &&
                               gap_ > wide * letters_.blank(shown_of(it->letters.front()), style_);
-  // A much wider one parts a label from what it names.
-  constexpr double widest_stop = 0.8;
-  const bool is_behind_stop = ends_with_stop(it[-1]) && !ends_with_stop(before) &&
-                              gap_ < widest_stop * lines_[paragraph_.lines[line]].size;
+  // One behind a colon that is much wider than the others parts a label from what it names.
+  constexpr double wider = 2;
+  const bool is_label = words.size() > 2 && it[-1].text.ends_with(U':') &&
+                        std::ranges::all_of(words.begin() + 1, words.end(), [&](const Word& word) {
+                          return &word == &*it || wider * word.gap < gap_;
+                        });
+  const bool is_behind_stop = ends_with_stop(it[-1]) && !ends_with_stop(before) && !is_label;
   if (before.is_new && (is_between_fonts || is_behind_marker || is_behind_name || is_behind_stop))
     gap_ = 0, left_.reset();
 }
