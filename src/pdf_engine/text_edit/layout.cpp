@@ -1776,8 +1776,11 @@ Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& settin
     Setting close = setting;
     close.stays_in_middle = true;
     if (setting.lines == 1 && !setting.may_overlap && rows.size() == 1 &&
-        rows.front().words.size() == 1 && grow_each(rows, dropped, close, stay_in_margin))
-      return {};
+        rows.front().words.size() == 1) {
+      if (grow_each(rows, dropped, close, stay_in_margin)) return {};
+      // Beside them, it would belong to something else.
+      return Err(LayoutError::NoRoom);
+    }
   }
   // Names and addresses at the right edge were broken by hand, but nobody divides a word so.
   constexpr size_t a_few = 4;

@@ -280,6 +280,11 @@ TEST_F(EditPage, NewLettersStayOffWhatStandsThere) {
   } cases[] = {
       {"a curve", "BT /F 10 Tf 20 300 Td (a) Tj ET 60 280 m 50 300 50 306 60 330 c S", "a",
        "a longer label"},
+      {"the number below the mark beside its own, rather than leave the middle of that",
+       "BT /F 10 Tf 20 300 Td (1) Tj 20 0 Td (2) Tj 20 0 Td (3) Tj ET 10 312 m 80 312 l 22.78 312 "
+       "m "
+       "22.78 315 l 42.78 312 m 42.78 315 l 62.78 312 m 62.78 315 l S",
+       "3", "gardens"},
       {"a line that is too high for \"a\" to reach it",
        "BT /F 10 Tf 20 300 Td (a) Tj ET 10 306 m 90 306 l S", "a", "roads"},
       {"a thick slanted line, whose middle is farther away",
