@@ -1751,6 +1751,15 @@ std::optional<std::vector<NewLetter>> LetterCase::word(const std::u32string& tex
     if (run.line_width > 0 && letter.font != SIZE_MAX && !letter.outline && !look_of(own).bold &&
         is_bold(fonts_[letter.font]))
       letter.outline = 0;
+  // Circles that mark the points of a chart are signs without their inside: no words are.
+  constexpr int only_outline = 1;
+  const auto is_letter = [&](uint32_t code) {
+    const auto said = own.text(code);
+    return said.size() == 1 && u_isalnum(static_cast<UChar32>(said[0])) != 0;
+  };
+  if (run.state.mode == only_outline && std::ranges::none_of(codes_[&own], is_letter))
+    for (NewLetter& letter : letters)
+      letter.is_unlike |= u_isalnum(static_cast<UChar32>(letter.character)) != 0;
   // The others came along.
   if (!lacking.empty())
     for (NewLetter& letter : letters)

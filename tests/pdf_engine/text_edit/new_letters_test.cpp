@@ -772,6 +772,16 @@ TEST_F(EditPage, NewTextsOfLettersThatTheFontLacksMustBeWished) {
   EXPECT_EQ(apply(wish), "");
 }
 
+TEST_F(EditPage, NoWordsAreWrittenLikeTheCirclesOfAChart) {
+  for (const auto& [drawing, is_refused] : {std::pair{"0 Tr", false}, {"1 Tr", true}}) {
+    open_with("/F 5 0 R", fmt::format("BT {} /F 10 Tf 20 300 Td (l) Tj ET", drawing),
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"});
+    const std::string text = texts->texts().at(0).text;
+    const auto set = texts->set({.new_text = text + " Books"});
+    EXPECT_EQ(!set && set.error() == EngineError::Kind::NoLikeFont, is_refused) << drawing;
+  }
+}
+
 TEST_F(EditPage, SignsThatAreCalledLettersStaySigns) {
   open("BT /Y 10 Tf 20 300 Td (q) Tj /F 10 Tf 12 0 Td (Books) Tj ET");
   const std::string text = texts->texts().at(0).text;
