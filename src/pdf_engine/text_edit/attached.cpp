@@ -185,15 +185,18 @@ bool is_dash_of_frame(const pdf::Rect& box, const PageText& page, const Line& li
   return left < line.left - beside * line.size || right > line.right + beside * line.size;
 }
 
-/// One of the small boxes that make a picture: the next one touches it above or below.
+/// One of the small boxes that make a picture, where the next one touches it above or below, or one
+/// of the dots of an upright line.
 bool is_tile(const pdf::Rect& box, const PageText& page, const Line& line) {
-  constexpr double exact = 0.05;
+  constexpr double exact = 0.05, farthest = 1;
   if (box.width() > 2 * box.height()) return false;
   const Matrix turn = line.turn();
   return std::ranges::any_of(page.rules, [&](const ShownRule& rule) {
     const pdf::Rect other = content::bounds(turn, rule.box);
+    const double gap = std::max(other.bottom - box.top, box.bottom - other.top);
+    const bool is_dot = std::abs(other.height() - box.height()) < exact && gap > 0;
     return std::abs(other.left - box.left) + std::abs(other.right - box.right) < exact &&
-           (std::abs(other.bottom - box.top) < exact || std::abs(other.top - box.bottom) < exact);
+           (std::abs(gap) < exact || (is_dot && gap < farthest * line.size));
   });
 }
 

@@ -707,6 +707,9 @@ class Finder {
         if (!is_added && (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
                           lies_over_next(direction, row, last, piece)))
           continue;
+        if (is_number(last) && is_number(piece) && has_mark(direction, last) &&
+            has_mark(direction, piece))
+          continue;
         const bool is_next_word = is_added || has_blank_in_cells(last, piece) ||
                                   is_typed_gap(last, piece) || has_blank_in_middle(last, piece);
         if (!is_next_word && begins_next_cell(direction, row, last, piece)) continue;
@@ -1112,6 +1115,22 @@ class Finder {
   bool is_number(const Piece& piece) const {
     return std::ranges::all_of(piece.glyphs, [&](size_t glyph) {
       return page_.glyphs[glyph].text.find_first_not_of(U"0123456789.") == std::u32string::npos;
+    });
+  }
+
+  /// Of an axis, right above or below its middle.
+  static bool has_mark(const Direction& direction, const Piece& number) {
+    constexpr double farthest = 1.2, exact = 0.1, capitals = 0.7;
+    const double size = number.size, middle = (number.left + number.right) / 2;
+    const double top = number.base + capitals * size;
+    const auto from =
+        std::ranges::lower_bound(direction.uprights, middle - exact * size, {}, &pdf::Rect::left);
+    const auto end =
+        std::ranges::upper_bound(direction.uprights, middle + exact * size, {}, &pdf::Rect::left);
+    return std::any_of(from, end, [&](const pdf::Rect& mark) {
+      const double gap = std::max(mark.bottom - top, number.base - mark.top);
+      return mark.height() < farthest * size && gap > 0 && gap < farthest * size &&
+             std::abs((mark.left + mark.right) / 2 - middle) < exact * size;
     });
   }
 
@@ -2296,6 +2315,11 @@ bool has_side_between(const PageText& page, const Line& line, double from, doubl
     return side.left > from && side.right < to && side.height() > high * line.size &&
            side.bottom < line.base && side.top > line.base + 0.7 * line.size;
   });
+}
+
+bool is_drawing(const PageText& page, const Line& line) {
+  constexpr double widest = 20;
+  return content::bounds(line.turn(), page.area).width() < widest * line.size;
 }
 
 }  // namespace pdf_editor::text_edit

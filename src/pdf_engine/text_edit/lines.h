@@ -106,4 +106,7 @@ bool has_side_between(const PageText& page, const Line& line, double from, doubl
 /// A gap this wide, in sizes of the font, separates words; a wider one is as good as a tab.
 inline constexpr double word_gap = 0.15, tab_gap = 0.9;
 
+/// A page no wider than a few words is a drawing: it has neither margins nor a header.
+bool is_drawing(const PageText& page, const Line& line);
+
 }  // namespace pdf_editor::text_edit

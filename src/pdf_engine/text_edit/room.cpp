@@ -77,6 +77,7 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     : page_(page), lines_(lines), paragraph_(paragraph) {
   const Line& first = lines[paragraph.lines[0]];
   size_ = first.size;
+  edge_ = (is_drawing(page, first) ? 0.05 : 0.5) * size_;
   const Matrix turn = first.turn();
   turn_ = turn;
   area_ = content::bounds(turn, page.area);
@@ -457,6 +458,16 @@ void Room::add_text(const Line& line) {
   const bool hangs = line.glyphs.size() == 1 && is_sign(page_, line.glyphs[0]) &&
                      hangs_down(page_, line.glyphs[0]);
   pdf::Rect box = content::bounds(turn_, line.box());
+  // Rings and dots of a drawing are much lower than letters.
+  constexpr std::u32string_view rings = U"◦•∘○● ";
+  constexpr double ring_bottom = 0.05, ring_top = 0.45, other_row = 0.3;
+  if (base && std::abs(*base - first.base) > other_row * size_ &&
+      line.text.find_first_not_of(rings) == line.text.npos) {
+    boxes_.push_back(
+        {{box.left, *base + ring_bottom * line.size, box.right, *base + ring_top * line.size},
+         0.15 * size_});
+    return;
+  }
   constexpr double usual_depth = 1.8;
   if (hangs && base) box.top = *base, box.bottom = *base - usual_depth * line.size;
   constexpr std::u32string_view sums = U"∑∏∐∫∮⋃⋂";
@@ -913,7 +924,7 @@ bool Room::lies_across(const Box& box, double base, double at) const {
 }
 
 double Room::right_end(double base, double from, double wanted) const {
-  double end = std::min({wanted, area_.right - 0.5 * size_, std::max(inside_.right, from)});
+  double end = std::min({wanted, area_.right - edge_, std::max(inside_.right, from)});
   end = std::min({end, border_right_, next_column_});
   for_each_beside(base, [&](const Box& box) {
     if (box.box.left >= from - 0.1 * size_ || reaches_in(box.box.left, box.box.right, from))
@@ -924,7 +935,7 @@ double Room::right_end(double base, double from, double wanted) const {
 }
 
 double Room::left_end(double base, double from, double wanted) const {
-  const double farthest = std::max({wanted, area_.left + 0.5 * size_, border_left_});
+  const double farthest = std::max({wanted, area_.left + edge_, border_left_});
   double end = farthest, closest = farthest;
   for_each_beside(base, [&](const Box& box) {
     if (box.box.right <= from + 0.1 * size_ || reaches_in(-box.box.right, -box.box.left, -from)) {
@@ -1071,13 +1082,27 @@ double Room::usual_margin(double left) const {
 
 double Room::farthest_margin() const {
   constexpr double a_little = 2;
-  return column_right_ && !is_typewritten(page_, lines_[paragraph_.lines[0]])
-             ? *column_right_ + a_little * size_
-             : INFINITY;
+  if (is_typewritten(page_, lines_[paragraph_.lines[0]])) return INFINITY;
+  if (column_right_) return *column_right_ + a_little * size_;
+  return has_margin() ? text_right_ + a_little * size_ : INFINITY;
+}
+
+/// Two long lines that end at the very same place, which no other passes. But a title may.
+bool Room::has_margin() const {
+  constexpr double shortest = 15, exact = 0.05;
+  constexpr long several = 2;
+  const Line& own = lines_[paragraph_.lines[0]];
+  if (paragraph_.alignment == Alignment::Center) return false;
+  return std::ranges::count_if(lines_, [&](const Line& line) {
+           return dot(line.along, own.along) > 0.99 && !line.hidden &&
+                  line.right - line.left > shortest * line.size &&
+                  std::abs(line.right - text_right_) < exact * size_;
+         }) >= several;
 }
 
 double Room::usual_beginning() const {
   constexpr double widest = 0.12;
+  if (is_drawing(page_, lines_[paragraph_.lines[0]])) return area_.left + edge_;
   return area_.left +
          std::max(std::min(text_left_ - area_.left, widest * area_.width()), 2 * size_);
 }
@@ -1096,6 +1121,7 @@ std::optional<double> Room::right_below_rule() const {
 
 double Room::margin_of_titles() const {
   if (const auto right = right_below_rule()) return *right;
+  if (is_drawing(page_, lines_[paragraph_.lines[0]])) return area_.right - edge_;
   constexpr double usual = 0.12;
   return std::max(text_right_, area_.right - usual * area_.width());
 }

@@ -122,6 +122,7 @@ class Room {
  private:
   void add_signs_between_letters();
   std::pair<double, double> sides_around(double left) const;
+  bool has_margin() const;
   bool has_page_behind(double base, double right) const;
   struct Box {
     pdf::Rect box;
@@ -188,6 +189,7 @@ class Room {
   double border_left_ = -INFINITY, border_right_ = INFINITY;  // of the column that it stands in
   double next_column_ = INFINITY;                             // begins there
   double size_;
+  double edge_;  // of the page: how far text stays from it
   double text_left_ = INFINITY, text_right_ = -INFINITY;
   std::optional<double> column_right_;    // where many of the lines end that begin there
   std::vector<pdf::Rect> traces_;         // what may trace its letters

@@ -49,6 +49,7 @@ class ParagraphFinder::SingleLine {
   // What stands around it, one after another.
   void compare_with(size_t number);
   bool ends_paragraph(const Entry& entry, const Line& line) const;
+  bool begins_with_next(size_t number) const;
   void weigh_walls();
   void weigh_middle();
   bool is_at_centre(double middle, double tolerance) const;
@@ -396,9 +397,10 @@ void ParagraphFinder::SingleLine::compare_with(size_t number) {
   // A command among prose shares it by accident.
   const bool is_prose = is_typewriter_ && !entry.is_typewriter &&
                         other.right - other.left > shortest_full * line_.size;
+  constexpr double very_exact = 0.003;
   if (is_at_centre(middle, exact_) && (left > apart_ || is_alike) && !is_sign && !is_prose &&
-      !finder_.is_item(other) && !finder_.has_picture_before(other)) {
-    constexpr double very_exact = 0.003;
+      !finder_.is_item(other) && !finder_.has_picture_before(other) &&
+      (std::abs(middle - centre_) < very_exact * line_.size || !begins_with_next(number))) {
     centres_.add(distance);
     has_very_middle_ |= std::abs(middle - centre_) < very_exact * line_.size;
   }
@@ -411,6 +413,25 @@ bool ParagraphFinder::SingleLine::ends_paragraph(const Entry& entry, const Line&
   if (!entry.previous || (entry.next && entry.next.line != number_)) return false;
   const Line& above = finder_.lines_[entry.previous.line];
   return std::abs(above.left - line.left) < exact_ && above.right > line.right + 2 * line.size;
+}
+
+/// Its middle is an accident: another line ends elsewhere, but begins at the very same place. So is
+/// that of a program below prose. But long lines show the middle of their column.
+bool ParagraphFinder::SingleLine::begins_with_next(size_t number) const {
+  constexpr double around = 6, exact = 0.003, clearly = 0.05;
+  const Line& line = finder_.lines_[number];
+  constexpr size_t shortest = 3;
+  if (is_number_ || line_.text.size() < shortest ||
+      line.right - line.left > shortest_full * line.size)
+    return false;
+  if (!is_typewriter_ && finder_.entries_[number].is_typewriter && line.text.contains(U' '))
+    return true;
+  return std::ranges::any_of(finder_.near(line.base, line.base, around * line.size), [&](size_t i) {
+    const Line& other = finder_.lines_[i];
+    return i != number_ && same_frame(line, other) &&
+           std::abs(other.left - line.left) < exact * line.size &&
+           std::abs(other.right - line.right) > clearly * line.size;
+  });
 }
 
 void ParagraphFinder::SingleLine::weigh_walls() {

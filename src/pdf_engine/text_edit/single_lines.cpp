@@ -1007,7 +1007,7 @@ Alignment ParagraphFinder::alignment_at_rule(const Line& line) const {
 /// As far from the right edge of the page as other texts begin from the left one.
 bool ParagraphFinder::is_at_right_margin(const Line& line, const pdf::Rect& area,
                                          double tolerance) const {
-  if (line.left < (area.left + area.right) / 2) return false;
+  if (line.left < (area.left + area.right) / 2 || is_drawing(page_, line)) return false;
   // The next lines go further.
   constexpr double directly = 1.5, clearly = 0.2;
   if (std::ranges::any_of(near(line.base, line.base, directly * line.size), [&](size_t i) {
@@ -1137,6 +1137,7 @@ bool ParagraphFinder::ends_opposite_margin(const Line& line) const {
 /// The last of three in the first or the last row of a page, where the second stands in the middle
 /// between the others. What stands in the margins tells nothing.
 bool ParagraphFinder::ends_header_of_three(const Line& line) const {
+  if (is_drawing(page_, line)) return false;
   constexpr double exact = 0.03, apart = 3, middle = 0.25;
   std::vector<const Line*> row;
   bool is_below = false, is_above = false;

@@ -1285,6 +1285,20 @@ bool are_two_by_themselves(const PageModel& model, const Paragraph& paragraph, c
          std::ranges::none_of(model.lines(), tells_of_column);
 }
 
+/// The line above has a bullet, and its words begin where this one does.
+bool hangs_behind_marker(const PageModel& model, const Line& line) {
+  constexpr double next = 1.6, exact = 0.05;
+  return std::ranges::any_of(model.lines(), [&](const Line& above) {
+    if (above.hidden || (above.along - line.along).length() > 0.01 || above.base <= line.base ||
+        above.base > line.base + next * line.size || !has_marker(above))
+      return false;
+    const size_t words = above.text.find_first_not_of(U' ', above.text.find(U' '));
+    return words < above.sources.size() && above.sources[words] != nothing &&
+           std::abs(left_of(model.page, above, above.sources[words]) - line.left) <
+               exact * line.size;
+  });
+}
+
 /// The beginning of a text may stand on the page before: nobody would see a shorter one.
 bool leaves_page(const PageModel& model, const Line& first, const std::vector<Row>& rows) {
   const Matrix turn = first.turn();
@@ -1834,7 +1848,7 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
     else if (room.goes_on() || bonds.begins_there())
       setting.alignment = Alignment::Left;
     else if (keeps_place && paragraph.is_formula && bonds.ends_there() &&
-             !room.begins_column(first.base, first.left) &&
+             !room.begins_column(first.base, first.left) && !hangs_behind_marker(model, first) &&
              find_aligned_sign(model.page, model.lines(), first) == nothing)
       setting.alignment = Alignment::Right, setting.right = first.right;
   }

@@ -74,6 +74,17 @@ TEST_F(EditPage, CellsOfSeveralLinesStayOutOfTheNextColumn) {
       {.text = 1, .new_text = "The house by the river and the old mill and all the water of it."}));
 }
 
+TEST_F(EditPage, NumbersOfAnAxisStayAtTheirMarks) {
+  constexpr std::string_view marks = " 42.78 312 m 42.78 318 l 58.56 312 m 58.56 318 l S";
+  open("BT /F 10 Tf 40 300 Td (9) Tj 13 0 Td (11) Tj ET" + std::string(marks));
+  EXPECT_EQ(texts->texts().size(), 2u);
+  // Dots of an upright line behind one are no lines through it.
+  open(
+      "BT /F 10 Tf 40 300 Td (9) Tj ET 42.6 297 .4 .4 re f 42.6 300 .4 .4 re f 42.6 303 .4 .4 re "
+      "f 42.6 306 .4 .4 re f");
+  EXPECT_TRUE(need(texts->set({.new_text = "garden"})).rules.empty());
+}
+
 TEST_F(EditPage, WordsThatOutgrowTheirColumnMoveTheNextOne) {
   open(
       "BT /F 10 Tf 20 300 Td (3.8.0) Tj 31 0 Td (Some title) Tj 59 0 Td "

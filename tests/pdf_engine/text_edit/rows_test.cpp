@@ -1809,6 +1809,14 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
       {"a line of a program, full of signs",
        "BT /M 10 Tf 20 312 Td (if \\(a[10]\\)) Tj 6 -12 Td (a[1] = 2;) Tj ET", "a[1] = 2;",
        Alignment::Left},
+      {"a sentence that has the middle of the program below it by accident",
+       "BT /F 10 Tf 40 390 Td (It was a bright cold day in April and all) Tj 0 -200 Td (Then type) "
+       "Tj /M 10 Tf -19.56 -20 Td (make all of it) Tj ET",
+       "Then type", Alignment::Left},
+      {"the last of the names in a row, on a page that is a drawing",
+       "BT /F 16 Tf 44.2 300 Td (C) Tj 93.8 0 Td (Am) Tj 99.6 0 Td (Dm) Tj -193.4 -30 Td (E) Tj ET "
+       "225 320 50 60 re S 125 320 50 60 re S 25 320 50 60 re S",
+       "Dm", Alignment::Center},
   };
   expect_alignments(cases);
 }
