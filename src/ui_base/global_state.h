@@ -63,6 +63,9 @@ class GlobalState {
   const OpenMenu* menu_in(const framework::Window& window) const;
   bool is_menu_context(const framework::FocusHandle& handle) const;
 
+  /// A dialog that closed gave the focus back to this: an input goes on where it was.
+  framework::WeakFocusHandle returned_focus;
+
   /// A view took the current press for itself; cleared when the next press begins.
   bool pointer_press_taken = false;
   std::optional<Instant> last_touch_start;

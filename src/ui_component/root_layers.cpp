@@ -75,6 +75,7 @@ void WindowState::close_layer(uint64_t id, Window& window) {
 
   if (was_top) {
     FocusHandle next = had_focus.upgrade();
+    GlobalState::update([&](GlobalState& it) { it.returned_focus = next; });
     if (!next) next = top_layer_focus();
     if (next)
       window.focus(next);

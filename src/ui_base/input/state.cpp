@@ -193,7 +193,11 @@ void InputBaseState::follow_focus(Window& window) {
     if (window.is_active()) blink_.update([](BlinkCursor& it) { it.start(); });
     shows_caret_next_ = true;
     // Who comes by Tab will mostly want to write something else.
-    bool came_by_key = !std::exchange(keeps_selection_, false) && window.last_input_was_keyboard();
+    const bool is_back = global_state::GlobalState::update([](auto& it) {
+                           return std::exchange(it.returned_focus, {});
+                         }).upgrade() == focus_;
+    const bool came_by_key =
+        !std::exchange(keeps_selection_, false) && !is_back && window.last_input_was_keyboard();
     if (came_by_key && !is_multiline()) select_all();
     tell(InputEvent::Kind::Focus);
   } else {

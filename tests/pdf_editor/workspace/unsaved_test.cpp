@@ -203,7 +203,8 @@ TEST_F(UnsavedTest, TheQuestionBeforeClosingLeavesTheEditorOpen) {
     const fs::path file = start_typing(name);
     press("ctrl-w");
     desktop.wait_until([&] { return desktop.window().has("answer-2"); });
-    answer(2);
+    press("escape");
+    desktop.advance(1s);
     desktop.window().type(" and more");
     EXPECT_TRUE(view->active_tab()->host->is_editing());
     press("ctrl-s");
