@@ -502,20 +502,24 @@ void join_pieces(Attached& rule, const PageText& page, const Line& line) {
   rule.before = left - all.left, rule.after = all.right - right;
 }
 
-std::optional<Attached> blank_behind(const pdf::Rect& box, const Line& line) {
+/// A long line beside a text, to be filled in or made of dots.
+std::optional<Attached> blank_beside(const pdf::Rect& box, const Line& line) {
   constexpr double near = 0.6, shortest = 4, deepest = 0.4;
-  const double size = line.size, gap = box.left - line.right;
+  const double size = line.size;
+  const bool is_behind = box.left > line.left;
+  const double gap = is_behind ? box.left - line.right : line.left - box.right;
   if (gap < -0.1 * size || gap > near * size || box.width() < shortest * size ||
       box.height() > 0.15 * size || box.top > line.base + 0.1 * size ||
       box.bottom < line.base - deepest * size)
     return std::nullopt;
-  return Attached{.kind = Attached::Kind::Blank,
-                  .letters = {line.glyphs.back()},
+  return Attached{.kind = is_behind ? Attached::Kind::Blank : Attached::Kind::Leader,
+                  .letters = {is_behind ? line.glyphs.back() : line.glyphs.front()},
                   .bottom = box.bottom - line.base,
                   .top = box.top - line.base,
                   .left = box.left,
                   .right = box.right,
-                  .from_before = gap};
+                  .from_before = is_behind ? gap : 0,
+                  .to_behind = is_behind ? 0 : gap};
 }
 
 }  // namespace
@@ -605,7 +609,7 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
       if (is_link && has_other_lines(content::bounds(turn, box), line, lines)) return;
       auto found = lies_on(content::bounds(turn, box), page, line, is_link);
       if (!found && !is_link && paragraph.lines.size() == 1)
-        if (auto blank = blank_behind(content::bounds(turn, box), line)) {
+        if (auto blank = blank_beside(content::bounds(turn, box), line)) {
           blank->index = index;
           all.push_back(std::move(*blank));
           return;
@@ -691,6 +695,13 @@ std::vector<pdf::Rect> place_with(const Attached& attached, const PageText& page
     const Row& row = rows.back();
     const double end = row.words.back().left + row.words.back().width + attached.from_before;
     return {{std::max(attached.left, end), row.base + attached.bottom, attached.right,
+             row.base + attached.top}};
+  }
+  if (attached.kind == Attached::Kind::Leader) {
+    if (rows.empty() || rows.front().words.empty()) return places;
+    const Row& row = rows.front();
+    const double right = std::min(attached.right, row.words.front().left - attached.to_behind);
+    return {{std::min(attached.left, right), row.base + attached.bottom, right,
              row.base + attached.top}};
   }
   if (attached.kind == Attached::Kind::Minus) {

@@ -16,6 +16,7 @@ struct Attached {
     Ground,      ///< a colour behind some words, no wider than they are
     Minus,       ///< in front of a number, drawn as a line
     Blank,       ///< to be filled in, from the end of the text: "Name: ______"
+    Leader,      ///< from another text up to this one: "Apples ........ 17"
     Link         ///< or a line of marked text
   } kind;
   size_t index = 0;                 ///< in PageText::rules or PageText::links

@@ -183,8 +183,9 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
       return rule.left < on_page.left + slack && rule.right > on_page.right - slack &&
              rule.bottom < on_page.bottom + slack && rule.top > on_page.top - slack;
     });
-    // The text may take half of a blank behind it.
+    // The text may take half of a blank behind it, or of the dots that lead to it.
     const double taken = is_own ? 0.5 * box.width() : 0;
+    const bool is_before = box.right < own.right;
     if (is_own && is_minus(first, box)) {
       has_minus_ = true;
       return;
@@ -193,8 +194,9 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
     constexpr double large = 4;
     const bool is_large = is_area && std::min(box.width(), box.height()) > large * size_;
     if (!under_text)
-      boxes_.push_back(
-          {{box.left + taken, box.bottom, box.right, box.top}, (is_large ? 0.5 : 0.15) * size_});
+      boxes_.push_back({{is_before ? box.left : box.left + taken, box.bottom,
+                         is_before ? box.right - taken : box.right, box.top},
+                        (is_large ? 0.5 : 0.15) * size_});
     if (!is_area && (is_own || is_underscore(box))) return;
     drawn_.push_back({box, is_area});
     if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);

@@ -1735,8 +1735,9 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   std::vector<Attached> all_attached = attached_to(model.page, model.lines(), paragraph);
   // What is to be filled in stays where it is, whatever becomes of a text that goes.
   if (is_empty || edit.move.length() > 0 || edit.sets_anew() || edit.may_overlap)
-    std::erase_if(all_attached,
-                  [](const Attached& it) { return it.kind == Attached::Kind::Blank; });
+    std::erase_if(all_attached, [](const Attached& it) {
+      return it.kind == Attached::Kind::Blank || it.kind == Attached::Kind::Leader;
+    });
   std::vector<pdf::Rect> own_rules;
   for (const Attached& it : all_attached)
     if (it.kind != Attached::Kind::Link) {
