@@ -2318,8 +2318,9 @@ bool has_side_between(const PageText& page, const Line& line, double from, doubl
 }
 
 bool is_drawing(const PageText& page, const Line& line) {
-  constexpr double widest = 20;
-  return content::bounds(line.turn(), page.area).width() < widest * line.size;
+  constexpr double most_letters = 20, widest = 250;  // slides have large letters, too
+  return content::bounds(line.turn(), page.area).width() <
+         std::min(most_letters * line.size, widest);
 }
 
 }  // namespace pdf_editor::text_edit

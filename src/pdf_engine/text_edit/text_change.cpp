@@ -1011,12 +1011,18 @@ bool is_page_title(const PageModel& model, const Line& line, Alignment alignment
 /// Goes on below the number of the page, or begins where no other text does.
 bool leaves_header(const PageModel& model, const Line& line, std::span<const Row> rows) {
   if (rows.size() > 1) return is_beside_page_number(model, line);
-  double leftmost = line.left;
+  // A slide with nothing but short lines in its middle has no margin that anybody knows.
+  constexpr double longest = 20, exact = 0.1;
+  const auto shares_middle = [&](const Line& other) {
+    return other.right - other.left < longest * line.size &&
+           std::abs(other.left + other.right - line.left - line.right) < 2 * exact * line.size;
+  };
+  double leftmost = INFINITY;
   for (const Line& other : model.lines())
-    if (!other.hidden && (other.along - line.along).length() < 0.01)
+    if (!other.hidden && (other.along - line.along).length() < 0.01 && !shares_middle(other))
       leftmost = std::min(leftmost, other.left);
   // The longest line of a picture, for example, tells nothing about margins.
-  if (leftmost == line.left)
+  if (leftmost >= line.left)
     leftmost = content::bounds(line.turn(), model.page.area).left + line.size;
   return !rows[0].words.empty() && rows[0].words.front().left < leftmost - 0.5 * line.size;
 }

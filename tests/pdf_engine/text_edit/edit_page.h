@@ -80,14 +80,15 @@ class EditPage : public ::testing::Test {
   }
   /// A page with fonts of its own, such as "/F 5 0 R"; 5 is the first of the other objects.
   void open_with(std::string_view fonts, std::string_view content,
-                 std::vector<std::string> others = {}) {
-    others.insert(others.begin(),
-                  {"<< /Type /Catalog /Pages 2 0 R >>",
-                   "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 400] >>",
-                   fmt::format("<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font "
-                               "<< {} >> >> >>",
-                               fonts),
-                   stream(content)});
+                 std::vector<std::string> others = {}, std::string_view size = "300 400") {
+    others.insert(
+        others.begin(),
+        {"<< /Type /Catalog /Pages 2 0 R >>",
+         fmt::format("<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 {}] >>", size),
+         fmt::format("<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font "
+                     "<< {} >> >> >>",
+                     fonts),
+         stream(content)});
     document = need(engine.open_bytes(pdf::small_pdf(others)).wait());
     read();
   }

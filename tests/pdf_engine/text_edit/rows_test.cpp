@@ -1813,12 +1813,16 @@ TEST_F(EditPage, LinesStandWhereMostSaysSo) {
        "BT /F 10 Tf 40 390 Td (It was a bright cold day in April and all) Tj 0 -200 Td (Then type) "
        "Tj /M 10 Tf -19.56 -20 Td (make all of it) Tj ET",
        "Then type", Alignment::Left},
-      {"the last of the names in a row, on a page that is a drawing",
-       "BT /F 16 Tf 44.2 300 Td (C) Tj 93.8 0 Td (Am) Tj 99.6 0 Td (Dm) Tj -193.4 -30 Td (E) Tj ET "
-       "225 320 50 60 re S 125 320 50 60 re S 25 320 50 60 re S",
-       "Dm", Alignment::Center},
   };
   expect_alignments(cases);
+}
+
+TEST_F(EditPage, DrawingsHaveNeitherMarginsNorAHeader) {
+  open_with("/F 5 0 R",
+            "BT /F 8 Tf 22.1 40 Td (C) Tj 46.9 0 Td (Am) Tj 49.8 0 Td (Dm) Tj -96.7 -15 Td (E) Tj "
+            "ET 112.5 50 25 28 re S 62.5 50 25 28 re S 12.5 50 25 28 re S",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"}, "150 80");
+  EXPECT_EQ(places("Dm", "Garden"), "112 Garden");
 }
 
 TEST_F(EditPage, SlantedLettersHaveWhiteBehindThem) {
