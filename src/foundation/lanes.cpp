@@ -91,13 +91,6 @@ bool Lanes::stop(Duration patience) {
   return all_done;
 }
 
-bool Lanes::is_idle() const {
-  return std::ranges::all_of(tracks_, [](auto& track) {
-    std::lock_guard lock(track->mutex);
-    return track->running.empty();
-  });
-}
-
 // Never destroyed: threads may outlive everything else.
 Lanes& lanes = *new Lanes;
 

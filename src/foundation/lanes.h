@@ -55,7 +55,6 @@ class Lanes {
   /// For the end of the program: stops everything, and waits for what runs. False if some of it
   /// goes on after `patience`, inside a call that can't look; leave with std::_Exit then.
   bool stop(Duration patience);
-  bool is_idle() const;
 
   /// The same without an answer.
   void post(Lane lane, Job job) { post(lane, JobControl(), std::move(job)); }

@@ -125,10 +125,8 @@ int start(int argc, char** argv) {
 
 int main(int argc, char** argv) {
   int code = start(argc, argv);
-  // A job that can't look whether it was stopped must not keep the program, nor lose its ground.
-  if (!lanes.is_idle()) {
-    std::fflush(nullptr);
-    std::_Exit(code);
-  }
-  return code;
+  // The engine and jobs that can't look whether they were stopped may still work: they must neither
+  // keep the program nor lose their ground.
+  std::fflush(nullptr);
+  std::_Exit(code);
 }

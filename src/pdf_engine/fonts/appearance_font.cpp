@@ -144,7 +144,7 @@ uint16_t LoadedFont::glyph(char32_t character) const {
 
 const LoadedFont* load_builtin_font(const LiberationFont& font) {
   static std::array<std::once_flag, 12> read;
-  static std::array<std::unique_ptr<LoadedFont>, 12> fonts;
+  static auto& fonts = *new std::array<std::unique_ptr<LoadedFont>, 12>;
   auto all = all_liberation_fonts();
   auto index = static_cast<size_t>(std::ranges::find(all, font) - all.begin());
   std::call_once(read[index], [&] { fonts[index] = read_measures(liberation_font_data(font)); });

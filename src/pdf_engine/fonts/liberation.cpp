@@ -42,7 +42,8 @@ std::array<LiberationFont, 12> all_liberation_fonts() {
 
 const SourceBytes& liberation_font_data(const LiberationFont& font) {
   static std::array<std::once_flag, 12> read;
-  static std::array<SourceBytes, 12> files;
+  // They stay to the very end: the engine's thread may still draw with one.
+  static auto& files = *new std::array<SourceBytes, 12>;
   size_t index = index_of(font);
   std::call_once(read[index], [&] { files[index] = read_font(font); });
   return files[index];
@@ -51,14 +52,14 @@ const SourceBytes& liberation_font_data(const LiberationFont& font) {
 const SourceBytes& many_scripts_font_data(bool bold) {
   static const auto read = [](const char* file) {
     auto bytes = SourceBytes::read_file(std::string("/usr/share/fonts/truetype/dejavu/") + file);
-    return bytes ? std::move(*bytes) : SourceBytes();
+    return new SourceBytes(bytes ? std::move(*bytes) : SourceBytes());
   };
   if (bold) {
-    static const SourceBytes data = read("DejaVuSans-Bold.ttf");
-    return data;
+    static const SourceBytes* data = read("DejaVuSans-Bold.ttf");
+    return *data;
   }
-  static const SourceBytes data = read("DejaVuSans.ttf");
-  return data;
+  static const SourceBytes* data = read("DejaVuSans.ttf");
+  return *data;
 }
 
 std::string liberation_postscript_name(const LiberationFont& font) {
