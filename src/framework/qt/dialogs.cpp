@@ -1,6 +1,7 @@
 #include "framework/qt/dialogs.h"
 
 #include <QAbstractButton>
+#include <QAction>
 #include <QApplication>
 #include <QCursor>
 #include <QDir>
@@ -62,10 +63,14 @@ void fit_columns(QFileDialog& dialog) {
   files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
 }
 
-/// Where a file is only chosen, the key would delete it.
-void forget_delete_key(const QFileDialog& dialog) {
+/// Where a file is only chosen, a key would delete or rename it. New folders still get their names.
+void keep_files(const QFileDialog& dialog) {
   for (QShortcut* shortcut : dialog.findChildren<QShortcut*>())
     if (shortcut->key() == QKeySequence(Qt::Key_Delete)) shortcut->setEnabled(false);
+  if (auto* remove = dialog.findChild<QAction*>("qt_delete_action")) remove->setVisible(false);
+  for (const char* name : {"treeView", "listView"})
+    if (auto* files = dialog.findChild<QAbstractItemView*>(name))
+      files->setEditTriggers(QAbstractItemView::NoEditTriggers);
 }
 
 /// A message box that Escape closes even if it has no button for that.
@@ -229,7 +234,7 @@ Task<std::optional<std::vector<std::filesystem::path>>> show_open_dialog(
     dialog->setOption(QFileDialog::ReadOnly, !only_folders);
     set_filters(*dialog, options.filters);
     fit_columns(*dialog);
-    forget_delete_key(*dialog);
+    keep_files(*dialog);
     leave_folder(dialog);
     QObject::connect(dialog, &QFileDialog::filesSelected, dialog,
                      [answer = std::move(answer)](const QStringList& files) {
@@ -250,7 +255,7 @@ Task<std::optional<std::filesystem::path>> show_save_dialog(QWindow& owner,
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     set_filters(*dialog, options.filters);
     fit_columns(*dialog);
-    forget_delete_key(*dialog);
+    keep_files(*dialog);
     leave_folder(dialog);
     if (!options.filters.empty() && !options.filters[0].patterns.empty())
       dialog->setDefaultSuffix(text(Path(options.filters[0].patterns[0]).extension().string()));
