@@ -26,6 +26,7 @@ class ContentLayer : public viewer::PageLayer, public viewer::Writer {
   void take_back(framework::Window& window) override;
   bool has_undone() const override;
   void redo_typing(framework::Window& window) override;
+  bool can_redo() const override { return quick_ && quick_->can_redo(); }
   std::optional<Writing> writing() const override;
   void give_up_typing() override;
   viewer::MenuSubject fill_menu(const viewer::PagePoint& at, ui_component::menu::PopupMenu& menu,

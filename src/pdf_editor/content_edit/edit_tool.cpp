@@ -546,6 +546,10 @@ void EditTool::reopen(Entity<TextEditor> editor, Window& window) {
   notify();
 }
 
+bool EditTool::can_redo() const {
+  return editor_ && !editor_->is_frozen() && editor_->can_redo();
+}
+
 /// Keys that follow are for the pages, not for an editor that is gone.
 void EditTool::focus_pages(const TextEditor& ended) {
   pages_window_.update([&](Window& it) {

@@ -48,6 +48,7 @@ class EditTool : public tool::Tool, public viewer::Writer {
   void take_back(framework::Window& window) override;
   bool has_undone() const override;
   void redo_typing(framework::Window& window) override;
+  bool can_redo() const override;
   std::optional<Writing> writing() const override;
   void give_up_typing() override { give_up(); }
 

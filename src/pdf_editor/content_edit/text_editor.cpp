@@ -66,7 +66,7 @@ void TextEditor::listen() {
   subscribe<ui_base::input::InputEvent>(input_, [this](const ui_base::input::InputEvent& event) {
     if (is_replaced_) return;
     using Kind = ui_base::input::InputEvent::Kind;
-    if (event.kind == Kind::Change) text_->rows(value()), notify();
+    if (event.kind == Kind::Change) is_typing_ = true, text_->rows(value()), notify();
     if (event.kind == Kind::Enter && event.secondary) emit(EditorWish::Apply);
     if (event.kind == Kind::Escape) emit(EditorWish::Cancel);
   });
@@ -152,7 +152,13 @@ void TextEditor::step_back(std::vector<Look>& from, std::vector<Look>& to) {
   refresh();
 }
 
+void TextEditor::redo() {
+  if (is_next(undone_looks_)) return step_back(undone_looks_, looks_);
+  input_.update([](InputBaseState& it) { it.redo(); });
+}
+
 void TextEditor::refresh() {
+  is_typing_ = false;
   remember_look();
   text_->changed();
   text_->rows(value());
@@ -240,15 +246,12 @@ Element TextEditor::input() const {
                   .child(menu_.row(div().absolute().inset(0).block_pointer(), true, menu))
                   .child(div().relative().fill().on_wheel(on_wheel_).child(input_));
   if (font.slant != FontSlant::Normal) area.italic();
-  const auto was_last = [&](const std::vector<Look>& looks) {
-    return !looks.empty() && looks.back().value == value();
-  };
-  if (was_last(looks_))
+  if (is_next(looks_))
     area.capture_action<::input::Undo>([self = weak(this)](const ::input::Undo&, Window& window) {
       window.stop_propagation();
       self.update([](TextEditor& it) { it.step_back(it.looks_, it.undone_looks_); });
     });
-  if (was_last(undone_looks_))
+  if (is_next(undone_looks_))
     area.capture_action<::input::Redo>([self = weak(this)](const ::input::Redo&, Window& window) {
       window.stop_propagation();
       self.update([](TextEditor& it) { it.step_back(it.undone_looks_, it.looks_); });
@@ -287,7 +290,8 @@ Point TextEditor::place_bar(const Bounds& beside, const Bounds& frame, Point poi
   if (bar_ && bar_->zoom == page_.zoom && bar_->moved == moved) {
     const Bounds last{corner_ + bar_->at, beside.size};
     const bool is_in_view = last.intersect(around.view) == last;
-    if (is_in_view && (last.contains(pointer) || is_clear(last, around))) return last.origin;
+    const bool is_in_use = !is_typing_ && last.contains(pointer);
+    if (is_in_view && (is_in_use || is_clear(last, around))) return last.origin;
   }
   const Point chosen = clear_place(beside, around);
   bar_ = {chosen - corner_, page_.zoom, moved};

@@ -35,10 +35,8 @@ class TextEditor : public framework::View {
     return text_->place_of(std::min(input_->selection().end, length));
   }
   void insert(std::string_view text);
-  bool can_redo() const { return input_->can_redo(); }
-  void redo() {
-    input_.update([](ui_base::input::InputBaseState& it) { it.redo(); });
-  }
+  bool can_redo() const { return is_next(undone_looks_) || input_->can_redo(); }
+  void redo();
   TextOnPage& text() { return *text_; }
   const TextOnPage& text() const { return *text_; }
   std::optional<engine::DocumentEdit> edit() const {
@@ -83,6 +81,10 @@ class TextEditor : public framework::View {
     std::string value;
     TextWish wish;
   };
+  /// The last of these looks comes before what was typed.
+  bool is_next(const std::vector<Look>& looks) const {
+    return !looks.empty() && looks.back().value == value();
+  }
   void remember_look();
   void step_back(std::vector<Look>& from, std::vector<Look>& to);
 
@@ -124,6 +126,7 @@ class TextEditor : public framework::View {
     engine::Rect moved;
   };
   std::optional<BarPlace> bar_;
+  bool is_typing_ = false;  ///< and no longer pressing the bar's buttons
   bool is_frozen_ = false, is_replaced_ = false;
   std::vector<Look> looks_, undone_looks_;
   TextWish look_;  ///< the present one, without text

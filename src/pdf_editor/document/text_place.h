@@ -29,6 +29,8 @@ class TextPlace : public framework::View {
   /// press of a key too many. Once the document is as it was then, Redo opens it again.
   virtual bool has_undone() const { return false; }
   virtual void redo_typing(framework::Window&) {}
+  /// Redo brings again what was undone there, where it is still being typed.
+  virtual bool can_redo() const { return false; }
 
   /// Brings what was typed into the document, and ends the typing: before closing, another tab or
   /// tool, and other changes. False if the document can't take it; the user was told why.

@@ -58,6 +58,7 @@ class MarkLayer : public viewer::PageLayer, public viewer::Writer {
   void take_back(framework::Window& window) override;
   bool has_undone() const override;
   void redo_typing(framework::Window& window) override;
+  bool can_redo() const override { return editor_ && editor_->input->can_redo(); }
   std::optional<Writing> writing() const override;
 
   /// The bar with the tools.

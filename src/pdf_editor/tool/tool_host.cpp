@@ -131,6 +131,10 @@ void ToolHost::redo_typing(Window& window) {
     place.update([&](TextPlace& it) { it.redo_typing(window); });
 }
 
+bool ToolHost::can_redo() const {
+  return std::ranges::any_of(text_places(), [](const auto& it) { return it->can_redo(); });
+}
+
 void ToolHost::set_tool(Entity<Tool> tool, const ToolType* type) {
   closed_ = tool_ && tool_->has_given_up() ? tool_ : Entity<Tool>();
   closed_type_ = type_;

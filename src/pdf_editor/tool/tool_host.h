@@ -57,6 +57,8 @@ class ToolHost : public framework::Model {
   /// Text that Redo opens again.
   bool has_undone() const { return static_cast<bool>(undone_place()); }
   void redo_typing(framework::Window& window);
+  /// The same where the typing goes on.
+  bool can_redo() const;
   /// For what is started from here.
   ToolContext context(framework::Window& window) const;
 

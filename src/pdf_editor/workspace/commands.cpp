@@ -120,9 +120,10 @@ Container Workspace::with_commands(Container root, const Window& window) {
   serve_text(pdf::Paste{}, ::input::Paste{});
   serve_text(pdf::SelectAll{}, ::input::SelectAll{});
   // Once all is as it was before the typing, the document's own steps follow.
-  if (const Tab* tab = active_tab(); tab && tab->host->is_editing()) {
-    serve_text(pdf::Undo{}, ::input::Undo{});
-    serve_text(pdf::Redo{}, ::input::Redo{});
+  if (const Tab* tab = active_tab()) {
+    const bool is_editing = tab->host->is_editing();
+    if (is_editing) serve_text(pdf::Undo{}, ::input::Undo{});
+    if (is_editing || tab->host->can_redo()) serve_text(pdf::Redo{}, ::input::Redo{});
   }
   root.on_action<pdf::Open>(
           listener([this](const pdf::Open&, Window& window) { choose_files(window); }))

@@ -50,6 +50,17 @@ Element drop_hint() {
                  .child(tr("open.drop")));
 }
 
+using Step = tool::Tool::Step;
+
+/// What is being typed comes first, then the document's own steps.
+bool can_step(const tool::ToolHost& host, const document::Document& document, Step step) {
+  if (host.tool() && host.tool()->has_step(step)) return true;
+  if (step == Step::Undo)
+    return host.is_editing() || host.has_given_up() || document.state().undo.has_value();
+  if (host.is_editing() || host.can_redo()) return host.can_redo();
+  return document.state().redo.has_value() || host.has_undone();
+}
+
 }  // namespace
 
 void Workspace::toggle_sidebar(Window& window) {
@@ -181,18 +192,13 @@ Element Workspace::render(Window& window) {
   with_commands(root, window);
   ui::chrome::with_menu_keys(root);
 
-  auto has_step = [&](tool::Tool::Step step) {
-    const auto& tool = tab->host->tool();
-    return tool && tool->has_step(step);
-  };
   root.child(tab ? Toolbar{.document = tab->document,
                            .viewer = tab->viewer,
                            .page_entry = page_entry_,
                            .find_bar = tab->find,
                            .is_unsaved = tab->is_unsaved(),
-                           .can_undo = tab->host->is_editing() || tab->host->has_given_up() ||
-                                       has_step(tool::Tool::Step::Undo),
-                           .can_redo = has_step(tool::Tool::Step::Redo),
+                           .can_undo = can_step(tab->host.read(), tab->document.read(), Step::Undo),
+                           .can_redo = can_step(tab->host.read(), tab->document.read(), Step::Redo),
                            .sidebar_open = sidebar_open_,
                            .tools_open = shows_tool_panel(),
                            .assistant_open = assistant_open_,

@@ -269,9 +269,9 @@ Element Toolbar::render(Window& window) const {
   };
   if (fit.undo_redo) {
     IconButton undo = button("undo", "icons/undo-2.svg", tr("menu.undo"), pdf::Undo{});
-    undo.disabled = !document->state().undo && !can_undo;
+    undo.disabled = !can_undo;
     IconButton redo = button("redo", "icons/redo-2.svg", tr("menu.redo"), pdf::Redo{});
-    redo.disabled = !document->state().redo && !can_redo;
+    redo.disabled = !can_redo;
     bar.trailing = {{undo}, {redo}, {separator()}};
   }
   if (fit.manage_pages_button) add_tool("manage-pages", "organizer::organizer");

@@ -158,6 +158,9 @@ TEST_F(UnsavedTest, TheKeyUndoesWhatIsTypedAndThenTheStepsBefore) {
   window.type("x").press("ctrl-z");
   EXPECT_FALSE(view->active_tab()->host->is_editing());
   EXPECT_TRUE(state().undo);
+  window.click("redo");
+  EXPECT_TRUE(view->active_tab()->host->is_editing()) << "the button serves the text, too";
+  window.click("undo");
   press("ctrl-z");
   EXPECT_FALSE(state().undo);
   // Whoever pressed it once too often gets both back.
