@@ -281,7 +281,12 @@ void Workspace::with_find_commands(Container& root, const Tab& tab) {
       it.is_shown() ? it.step(direction) : it.show(window);
     });
   };
-  root.on_action<pdf::Find>(on_bar([](FindBar& it, Window& window) { it.show(window); }))
+  // What is still being typed can be seen, and so it is found.
+  auto find = [host = tab.host](FindBar& it, Window& window) {
+    if (host->is_editing()) host->bring_in().detach();
+    it.show(window);
+  };
+  root.on_action<pdf::Find>(on_bar(find))
       .on_action<pdf::FindNext>(step(FindBar::Step::Forward))
       .on_action<pdf::FindPrevious>(step(FindBar::Step::Back));
 }

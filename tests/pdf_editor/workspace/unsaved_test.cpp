@@ -184,6 +184,16 @@ TEST_F(UnsavedTest, TheKeyUndoesWhatIsTypedAndThenTheStepsBefore) {
       [&] { return window.find(Role::TextField, "name")->access.value.str().contains("xy"); });
 }
 
+TEST_F(UnsavedTest, WhatIsBeingTypedIsFound) {
+  start_typing("page");
+  auto window = desktop.window();
+  window.type("zz").press("ctrl-f").type("pagezz");
+  desktop.wait_until([&] {
+    desktop.advance(100ms);
+    return window.has("find-status") && window.text("find-status") == "1 of 1";
+  });
+}
+
 TEST_F(UnsavedTest, WhoDoesNotCloseAfterAllTypesOn) {
   start_typing("page");
   auto window = desktop.window();
