@@ -135,6 +135,8 @@ FontLook nearest_look(const pdf::Reader& reader, const ShownFont& font, const Co
   FontLook look = generic_look(facts);
   look.bold |= has_bold_initial(font.name(), entry("StemV").number().value_or(0));
   look.italic |= has_italic_initial(font.name());
+  // A title of few letters would tell less than these names do.
+  if (!tex_design(font.name()).name.empty()) return look;
   // Small capitals are wider than the letters that they stand for, and so are those of formulas.
   const std::string name = foundation::lower_case(font.name());
   for (const char* part : {"caps", "csc", "math", "cmmi", "sans", "serif"})

@@ -608,6 +608,11 @@ TEST_F(EditPage, NamesSayMoreOfAFontThanDigits) {
     const auto row = need(texts->set({.new_text = "word"})).rows.at(0);
     EXPECT_EQ(row.drawn.back().look.generic, GenericClass::Serif) << shown;
   }
+  // And more than the widths of a few letters.
+  open_with("/F 5 0 R", "BT /F 10 Tf 20 300 Td (page) Tj ET",
+            {"<< /Type /Font /Subtype /Type1 /BaseFont /CMSS12 /FirstChar 97 /Widths [469 502 435 "
+             "502 435 299 490 502 230 258 475 230 774 502 490 502] >>"});
+  EXPECT_EQ(texts->texts().at(0).look.generic, GenericClass::Sans);
 }
 
 /// A font that counts in 2048 units, written as if these were thousandths.
