@@ -69,17 +69,23 @@ size_t find_text(const Step& step, const text_edit::EditablePage& page) {
 DocumentEdit change_text(const Step& step, PageKey key, const text_edit::EditablePage& page) {
   const size_t text = find_text(step, page);
   if (text >= page.texts().size()) stop("there is no such text");
-  const std::string& old = page.texts()[text].text;
+  const text_edit::EditablePage::Text& it = page.texts()[text];
+  const std::string& old = it.text;
   const std::vector<float> moved = step.numbers("moved");
+  // As the window does it: who chooses what the text has anyway changes nothing.
+  const auto unless = [](const auto& old, auto wished) {
+    if (wished == old) wished.reset();
+    return wished;
+  };
   text_edit::TextWish wish{.text = text,
                            .new_text = step.has("say") ? step.text("say") : old,
-                           .bold = step.flag("bold"),
-                           .italic = step.flag("italic"),
-                           .underline = step.flag("underline"),
+                           .bold = unless(it.look.bold, step.flag("bold")),
+                           .italic = unless(it.look.italic, step.flag("italic")),
+                           .underline = unless(page.underlining(text).most, step.flag("underline")),
                            .family = step.text("family"),
                            .size = step.numbers("size")[0],
-                           .colour = step.colour(),
-                           .alignment = step.alignment(),
+                           .colour = unless(it.colour, step.colour()),
+                           .alignment = unless(it.alignment, step.alignment()),
                            .moved = {moved[0], moved[1]},
                            .may_overlap = step.has("over"),
                            .any_font = step.has("any")};
