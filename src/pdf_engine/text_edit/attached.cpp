@@ -90,6 +90,19 @@ bool is_as_wide(const pdf::Rect& box, const PageText& page, const Line& line) {
   });
 }
 
+/// The lower one of two lines under the same letters, or a piece of it.
+bool doubles_underline(const pdf::Rect& box, const PageText& page, const Line& line) {
+  constexpr double exact = 0.05, apart = 0.2, lowest = 0.4;
+  const Matrix turn = line.turn();
+  return std::ranges::any_of(page.rules, [&](const ShownRule& rule) {
+    const pdf::Rect other = content::bounds(turn, rule.box);
+    return rule.ground.empty() && std::abs(other.left - box.left) < exact &&
+           std::abs(other.right - box.right) < exact && other.bottom > box.top &&
+           other.bottom - box.top < apart * line.size &&
+           line.base - (other.bottom + other.top) / 2 <= lowest * line.size;
+  });
+}
+
 /// The words that a colour lies behind, if it is as wide as they are.
 std::optional<Attached> ground_of(const ShownRule& ground, const PageText& page, const Line& line) {
   const Matrix turn = line.turn();
@@ -243,7 +256,8 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
     if (auto found = underscore(box, page, line)) return found;
   if (!is_link && (box.height() > 0.12 * size + 0.5 || box.left < line.left - 0.4 * size ||
                    box.right > line.right + 0.4 * size ||
-                   (middle < -0.4 * size && !is_as_wide(box, page, line))))
+                   (middle < -0.4 * size && !is_as_wide(box, page, line) &&
+                    !doubles_underline(box, page, line))))
     return std::nullopt;
   if (!is_link && (is_tile(box, page, line) || is_dash_of_frame(box, page, line)))
     return std::nullopt;
@@ -633,7 +647,14 @@ std::vector<Attached> attached_to(const PageText& page, const std::vector<Line>&
         all.push_back(std::move(*found));
       }
     };
+    const auto lies_below_added = [&](const ShownRule& rule) {
+      const size_t letter = line.glyphs.front();
+      const ShownText& text = page.shown[page.glyphs[letter].shown];
+      return page.is_added(letter) &&
+             (rule.stream != text.stream || rule.span.start < text.span.start);
+    };
     for (size_t k = 0; k < page.rules.size(); ++k) {
+      if (lies_below_added(page.rules[k])) continue;
       if (page.rules[k].ground.empty()) {
         add(page.rules[k].box, k, false);
       } else if (auto ground = ground_of(page.rules[k], page, line)) {

@@ -215,6 +215,8 @@ struct PageText {
   /// anybody has asked PDFium.
   std::map<size_t, pdf::Rect> hanging;
 
+  /// A letter of a text that was written on the finished page: nothing drawn before belongs to it.
+  bool is_added(size_t glyph) const { return shown[glyphs[glyph].shown].added != SIZE_MAX; }
   /// What lies right below a text of `shown` at one place; null: only the page.
   const Cover* ground_of(size_t text, Place at) const;
 };

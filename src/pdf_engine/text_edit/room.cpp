@@ -1292,6 +1292,7 @@ void Room::add_signs_between_letters() {
 }
 
 bool Room::is_traced(size_t glyph) const {
+  if (page_.is_added(glyph)) return false;
   const Glyph& letter = page_.glyphs[glyph];
   const double size = page_.shown[letter.shown].size;
   const double left = left_of(glyph), right = left + letter.width;
@@ -1327,6 +1328,7 @@ bool Room::is_traced(size_t glyph) const {
 
 bool Room::leaves_sign(size_t glyph, std::span<const Row> rows) const {
   constexpr double near = 0.35, into = 0.1, lowest = 0.35, highest = 0.95, exact = 0.05;
+  if (page_.is_added(glyph)) return false;
   const Glyph& letter = page_.glyphs[glyph];
   const double size = page_.shown[letter.shown].size;
   const double right = left_of(glyph) + letter.width, base = base_of(glyph);

@@ -52,6 +52,18 @@ TEST_F(EditPage, TakesNewTexts) {
   EXPECT_EQ(apply(AddText{key(), "שלום", {50, 60}}), "no font here can write this text");
 }
 
+TEST_F(EditPage, NothingDrawnBeforeBelongsToANewText) {
+  // A line right below it, and a drawing that has the shape of its letter.
+  open(
+      "20 297 14 0.5 re f 21.6 300 m 21.6 314 l 23.5 314 l 23.5 308 l 31 308 l 31 314 l 33 314 l "
+      "33 "
+      "300 l 31 300 l 31 306 l 23.5 306 l 23.5 300 l h S");
+  EXPECT_EQ(apply(AddText{.page = key(), .text = "H", .box = {20, 82, 0, 0}, .size = 20}), "");
+  ASSERT_EQ(texts->texts().size(), 1u);
+  EXPECT_FALSE(texts->underlining(0).most);
+  EXPECT_EQ(apply(ChangeText{key(), "H", {.new_text = "H", .moved = {60, 40}}}), "");
+}
+
 TEST_F(EditPage, NewTextsOfSeveralLinesStayOneText) {
   using enum Alignment;
   for (const auto& [text, width, alignment] :

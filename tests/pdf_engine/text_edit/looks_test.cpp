@@ -327,6 +327,11 @@ TEST_F(EditPage, CentredLinesInAnotherLookKeepTheirMiddle) {
   }
 }
 
+TEST_F(EditPage, BothLinesUnderAWordGoWithIt) {
+  open("20 297.4 30 0.4 re f 20 295.6 30 0.4 re f BT /F 10 Tf 20 300 Td (Known issues) Tj ET");
+  EXPECT_EQ(texts->underlining(0).rules.size(), 2u);
+}
+
 TEST_F(EditPage, LinesInAnotherLookBreakWhereTheyDid) {
   // Larger ones at the right have room at their left.
   open(
