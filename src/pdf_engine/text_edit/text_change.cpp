@@ -1418,6 +1418,13 @@ double right_of_longest(const PageModel& model, const Paragraph& paragraph) {
   return longest;
 }
 
+/// Lines of a paragraph that only ends at the right: none had room for a word more.
+bool flows_to_left(const Paragraph& paragraph) {
+  constexpr size_t fewest = 4;
+  return paragraph.lines.size() >= fewest &&
+         std::ranges::count(paragraph.ends_early, true) <= 1;  // the last one may
+}
+
 /// Larger letters need a wider column, or the lines that somebody broke by hand would break again.
 void widen_column(const Room& room, const Line& first, const Style& style, Setting& setting) {
   constexpr double bold = 1.15;
@@ -1791,7 +1798,7 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
     if (setting.rest_left) *setting.rest_left += by;
   }
   if (setting.anew && !edit.alignment && !edit.width && setting.lines > 1 &&
-      (setting.alignment == Alignment::Right ||
+      ((setting.alignment == Alignment::Right && !flows_to_left(paragraph)) ||
        (setting.alignment == Alignment::Left && !setting.has_edge &&
         is_broken_by_hand(model, paragraph, setting.blank)))) {
     widen_column(room, first, edit.style, setting);
@@ -1841,6 +1848,10 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
   if (edit.move.length() == 0 && !edit.may_overlap && !is_empty &&
       std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.has_accent(glyph); }))
     return Err(EngineError(Kind::TextWouldMoveOthers));
+  // Its sums and brackets would stay behind.
+  if (edit.move.length() > 0 && !edit.may_overlap &&
+      room.parts_formula(first.left, first.right, first.base))
+    return Err(EngineError(Kind::TextWouldMoveOthers));
   const Bonds bonds(model.page, lines, paragraph, all_attached);
   const bool stays = !edit.may_overlap && !edit.sets_anew() && edit.move.length() == 0,
              keeps_place = stays && !is_empty;
@@ -1864,8 +1875,7 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
       set.rows.size() == 1 && room.is_in_middle(first.base, first.left, first.right))
     setting.alignment = Alignment::Center, setting.right = first.right;
   WordDivision division(model, letters, edit.style);
-  if (setting.alignment == Alignment::Justify && setting.wraps && !setting.anew)
-    setting.division = &division;
+  if (setting.alignment == Alignment::Justify && setting.wraps) setting.division = &division;
   if (is_empty) {
     set.rows.clear();
   } else {

@@ -123,8 +123,11 @@ TEST_F(EditPage, LettersInFormulasTakeThePlaceOfOthers) {
   // The large bracket is another text, and stays.
   open("BT /F 10 Tf 20 300 Td (W = E log) Tj /X 10 Tf 29 9 Td (Q) Tj ET");
   EXPECT_EQ(places("W = E log", "M = E log"), "21 M 32 = 41 E 50 log");
-  EXPECT_EQ(places("W = E log", "i = E log"),
-            EngineError(EngineError::Kind::TextWouldMoveOthers).message());
+  const std::string no_room = EngineError(EngineError::Kind::TextWouldMoveOthers).message();
+  EXPECT_EQ(places("W = E log", "i = E log"), no_room);
+  EXPECT_EQ(
+      apply(ChangeText{key(), "W = E log", {.text = 1, .new_text = "W = E log", .moved = {0, 50}}}),
+      no_room);
 }
 
 TEST_F(EditPage, LimitsKeepToTheirSign) {
