@@ -1370,6 +1370,7 @@ void keep_words_behind_markers(std::vector<Row>& rows, const Room& room, const S
 /// Who wants a text in the middle or at a side means that of its cell. A line that stands in none
 /// has the room up to its neighbours and the margins.
 void take_room_to_align(const Room& room, const Line& first, Alignment old, Setting& setting) {
+  if (old == Alignment::Justify && setting.lines > 1) return;  // both edges are known
   if (const auto cell = room.edges_of_cell()) {
     // Icons and other texts may stand in it, too.
     if (setting.alignment != Alignment::Justify || old != Alignment::Left)
