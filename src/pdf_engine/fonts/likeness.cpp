@@ -305,6 +305,30 @@ double seen_difference(const DrawnLetters& all, const StandIn& other) {
          of_slant * std::max(0.f, std::abs(slant / reach) - upright);
 }
 
+std::optional<double> evenness_of_strokes(const DrawnLetters& letters) {
+  constexpr float between = 0.02f;
+  constexpr size_t fewest = 60;
+  constexpr char32_t kana = 0x3040, behind_kana = 0x3100;  // these are round in all fonts
+  std::vector<float> standing, lying;
+  for (const auto& [character, shape] : letters) {
+    if (character >= kana && character < behind_kana) continue;
+    auto edges = edges_of(shape, 1);
+    for (auto* strokes : {&standing, &lying}) {
+      for (float at = -0.2f; at < 1; at += between)
+        for (const auto& [from, to] : ink_at(edges, at)) strokes->push_back(to - from);
+      for (auto& [from, to] : edges) std::swap(from.x, from.y), std::swap(to.x, to.y);
+    }
+  }
+  if (std::min(standing.size(), lying.size()) < fewest) return std::nullopt;
+  // Those that are cut lengthwise are much longer.
+  const auto usual = [](std::vector<float>& strokes) {
+    const auto third = strokes.begin() + static_cast<ptrdiff_t>(strokes.size() / 3);
+    std::ranges::nth_element(strokes, third);
+    return *third;
+  };
+  return usual(lying) / usual(standing);
+}
+
 std::vector<StandIn> stand_ins(const DrawnLetters& all, const Surprise& surprise) {
   const auto letters = cut_letters(all);
   std::optional<StandIn> built_in;

@@ -42,4 +42,8 @@ std::optional<StandIn> likeness(const DrawnLetters& letters, std::string_view na
 /// there are no letters to tell.
 double seen_difference(const DrawnLetters& letters, const StandIn& other);
 
+/// How thick the lying strokes of East Asian letters are beside the standing ones: about 1 where
+/// the letters have no serifs, clearly less where they do. Nothing when there are too few to tell.
+std::optional<double> evenness_of_strokes(const DrawnLetters& letters);
+
 }  // namespace pdf_editor::pdf::fonts

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <ranges>
 #include <set>
 
 #include "foundation/utf8.h"
@@ -411,10 +412,18 @@ ShownFont::Code LetterCase::usual_form(const ShownFont& font, ShownFont::Code co
   }
   const auto is_small_capital = [&](uint32_t value) {
     const std::string_view name = font.glyph_name(value);
-    return name.ends_with(".sc") || name.ends_with(".smcp");
+    return name.ends_with(".sc") || name.ends_with(".smcp") || name.ends_with(".small");
   };
-  if (font.kind() == ShownFont::Kind::Composite || !is_lower(character) ||
-      !is_small_capital(code.value) || size_of_small_capitals(font))
+  // "C.small" may be the only "C" that the page shows.
+  const ShownText& text = page_.shown[shown];
+  const auto are_meant = [&] {
+    return is_lower(character)
+               ? size_of_small_capitals(font).has_value()
+               : std::ranges::any_of(
+                     std::span(page_.glyphs).subspan(text.first, text.end - text.first),
+                     [&](const Glyph& it) { return is_small_capital(it.code.value); });
+  };
+  if (font.kind() == ShownFont::Kind::Composite || !is_small_capital(code.value) || are_meant())
     return code;
   for (uint32_t value = 0; value < 256; ++value)
     if (font.text(value) == std::u32string_view(&character, 1) && font.width(value) > 0 &&
@@ -1227,11 +1236,12 @@ DrawnLetters LetterCase::seen_letters(const ShownFont& font) {
 FontLook LetterCase::square_look(const ShownFont& font) {
   const auto [entry, is_new] = square_looks_.try_emplace(&font);
   if (!is_new) return entry->second;
-  const FontLook said = entry->second = look_of(font);
+  FontLook said = entry->second = look_of(font);
   if (said.generic == GenericClass::Monospace) return said;
   constexpr size_t enough = 12;
   std::map<char32_t, uint32_t> codes;
-  for (const uint32_t code : codes_[&font])
+  // Behind the kana, most fonts have those that say more.
+  for (const uint32_t code : codes_[&font] | std::views::reverse)
     if (const auto text = font.text(code); text.size() == 1 && is_square(text[0]) &&
                                            u_isalpha(static_cast<UChar32>(text[0])) != 0 &&
                                            codes.size() < enough)
@@ -1241,14 +1251,19 @@ FontLook LetterCase::square_look(const ShownFont& font) {
     return generic_look({.base_name = font.name(), .flags = flags}).generic;
   };
   constexpr int serif = 2;
-  const bool is_named = with_flags(0) == with_flags(serif);
+  constexpr double even = 0.72;
+  bool is_known = with_flags(0) == with_flags(serif);
+  if (const auto evenness = is_known ? std::nullopt : evenness_of_strokes(letters)) {
+    said.generic = *evenness < even ? GenericClass::Serif : GenericClass::Sans;
+    is_known = true;
+  }
   double least = INFINITY;
   for (const auto& [name, generic, bold] :
        {std::tuple("NotoSansCJKjp-Regular", GenericClass::Sans, false),
         std::tuple("NotoSansCJKjp-Bold", GenericClass::Sans, true),
         std::tuple("NotoSerifCJKjp-Regular", GenericClass::Serif, false),
         std::tuple("NotoSerifCJKjp-Bold", GenericClass::Serif, true)})
-    if (const auto found = is_named && generic != said.generic
+    if (const auto found = is_known && generic != said.generic
                                ? std::nullopt
                                : likeness(letters, name, {.bold = bold, .generic = generic});
         found && found->difference < least)
