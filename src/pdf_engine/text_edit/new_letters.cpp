@@ -45,6 +45,15 @@ bool cannot_be_written(char32_t character) {
          pdf::fonts::changes_in_word(character);
 }
 
+/// TeX divides East Asian fonts, "nanummjb" into "nanummjbac" and others.
+std::string_view name_of_all(const ShownFont& font) {
+  std::string_view name = without_tag(font.name());
+  constexpr size_t number = 2;
+  if (font.kind() != ShownFont::Kind::Composite && name.size() > 2 * number)
+    name.remove_suffix(number);
+  return name;
+}
+
 /// Of those that may stand above a vowel.
 bool is_thai_mark(char32_t character) {
   return character >= 0xe48 && character <= 0xe4c;
@@ -961,7 +970,7 @@ const ShownFont& LetterCase::latin_font(size_t shown, char32_t character) {
 }
 
 /// East Asian text has Latin words in a font that goes with its own: the one beside these letters,
-/// or that of the same name. TeX divides such fonts, "nanummjb" into "nanummjbac" and others.
+/// or that of the same name.
 const LetterCase::Latin& LetterCase::latin_beside_square(size_t shown) {
   const auto [entry, is_new] = latins_beside_square_.try_emplace(shown);
   const ShownText& text = page_.shown[shown];
@@ -976,13 +985,6 @@ const LetterCase::Latin& LetterCase::latin_beside_square(size_t shown) {
     return c < first_foreign && u_isalnum(static_cast<UChar32>(c)) != 0;
   };
   if (!is_new || count(own, is_square) == 0 || count(own, is_latin) > 0) return entry->second;
-  const auto name_of_all = [](const ShownFont& font) {
-    std::string_view name = without_tag(font.name());
-    constexpr size_t number = 2;
-    if (font.kind() != ShownFont::Kind::Composite && name.size() > 2 * number)
-      name.remove_suffix(number);
-    return name;
-  };
   const std::string_view name = name_of_all(own);
   constexpr long few = 3;
   constexpr double alike = 0.25, level = 0.3;
@@ -1239,14 +1241,22 @@ FontLook LetterCase::square_look(const ShownFont& font) {
   FontLook said = entry->second = look_of(font);
   if (said.generic == GenericClass::Monospace) return said;
   constexpr size_t enough = 12;
-  std::map<char32_t, uint32_t> codes;
-  // Behind the kana, most fonts have those that say more.
-  for (const uint32_t code : codes_[&font] | std::views::reverse)
-    if (const auto text = font.text(code); text.size() == 1 && is_square(text[0]) &&
-                                           u_isalpha(static_cast<UChar32>(text[0])) != 0 &&
-                                           codes.size() < enough)
-      codes.emplace(text[0], code);
-  const auto letters = shapes_of(font, codes);
+  DrawnLetters letters;
+  const auto take = [&](const ShownFont& part) {
+    std::map<char32_t, uint32_t> codes;
+    // Behind the kana, most fonts have those that say more.
+    for (const uint32_t code : codes_[&part] | std::views::reverse)
+      if (const auto text = part.text(code); text.size() == 1 && is_square(text[0]) &&
+                                             u_isalpha(static_cast<UChar32>(text[0])) != 0 &&
+                                             letters.size() + codes.size() < enough)
+        codes.emplace(text[0], code);
+    letters.merge(shapes_of(part, codes));
+  };
+  take(font);
+  for (const NewFont& other : fonts_)
+    if (other.shown && other.shown.get() != &font && !font.name().empty() &&
+        font.kind() != ShownFont::Kind::Composite && name_of_all(*other.shown) == name_of_all(font))
+      take(*other.shown);
   const auto with_flags = [&](int flags) {
     return generic_look({.base_name = font.name(), .flags = flags}).generic;
   };
