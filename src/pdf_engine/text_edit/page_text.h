@@ -29,6 +29,12 @@ struct Clip {
   pdf::Span path = {};            ///< all operators, from the path's first to the one that ends it
   bool is_box = true;             ///< the path is nothing but `box`
   std::vector<pdf::Rect> holes = {};  ///< boxes that are left out, as for the title of a frame
+  std::string paint = {};             ///< the operator that draws the path, too, if any does
+
+  /// The operators that make the path in the content of its stream, without what happens to it.
+  std::string outline(const std::string& content) const {
+    return content.substr(path.start, span->start - path.start);
+  }
 };
 
 /// Nothing worth mentioning is cut off from the box.

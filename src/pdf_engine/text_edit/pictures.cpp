@@ -132,12 +132,13 @@ PageChange change_picture(const PageText& page, const PictureChange& change) {
     for (const size_t frame : frames) {
       const Clip& clip = page.clips[frame];
       go_to(clip.span ? clip.matrix.then(to_box) : to_box);
-      text += clip.span
-                  ? page.streams[clip.stream].content.substr(clip.path.start, clip.path.size())
-                  : fmt::format("{} {} {} {} re W n", pdf::write::fmt_number(clip.box.left),
-                                pdf::write::fmt_number(clip.box.bottom),
-                                pdf::write::fmt_number(clip.box.width()),
-                                pdf::write::fmt_number(clip.box.height()));
+      const std::string& around_it = page.streams[clip.stream].content;
+      text += !clip.paint.empty() ? clip.outline(around_it) + " W n"
+              : clip.span         ? around_it.substr(clip.path.start, clip.path.size())
+                          : fmt::format("{} {} {} {} re W n", pdf::write::fmt_number(clip.box.left),
+                                        pdf::write::fmt_number(clip.box.bottom),
+                                        pdf::write::fmt_number(clip.box.width()),
+                                        pdf::write::fmt_number(clip.box.height()));
       text += " ";
     }
     for (const size_t number : settings) {

@@ -44,6 +44,13 @@ TEST_F(EditPage, LinesAlongTheEdgeOfAClipStayAsThickAsTheyWere) {
   EXPECT_NEAR(texts->model().page.clips.at(0).box.top, 308.9, 0.01);
 }
 
+TEST_F(EditPage, CellsThatAreDrawnAsTheyCutOpenForNewLetters) {
+  open("q 1 g 10 290 40 20 re W f 0 g BT /F 10 Tf 20 300 Td (house) Tj ET Q");
+  EXPECT_EQ(texts->model().page.clips.at(0).paint, "f");
+  EXPECT_EQ(apply(ChangeText{key(), "house", {.new_text = "gardens and houses"}}), "");
+  EXPECT_GT(texts->model().page.clips.at(0).box.right, 100);
+}
+
 TEST_F(EditPage, ItemsWithTheirNumbersAtTheRightGrowBehindThem) {
   open(
       "BT /F 10 Tf 44.44 300 Td (I. lamp) Tj -2.78 -12 Td (II. lamp) Tj -2.78 -12 Td (III. lamp) "
