@@ -316,16 +316,17 @@ std::optional<Attached> lies_on(const pdf::Rect& box, const PageText& page, cons
   return found;
 }
 
-/// A link as high as its cell is one of this line, too.
+/// A link as high as its cell is one of this line, too. The number in front of a note reaches into
+/// the frame of its link.
 bool has_other_lines(const pdf::Rect& link, const Line& line, const std::vector<Line>& lines) {
-  constexpr double highest = 1.5, same = 0.5;
+  constexpr double highest = 1.5, same = 0.5, beside = 0.2;
   if (link.height() <= highest * line.size) return false;
   return std::ranges::any_of(lines, [&](const Line& other) {
     const pdf::Rect box = content::bounds(line.turn(), other.box());
     const double middle = (box.bottom + box.top) / 2;
-    return !other.hidden && box.left < link.right && box.right > link.left &&
-           middle > link.bottom && middle < link.top &&
-           std::abs(other.base - line.base) > same * line.size;
+    return !other.hidden && box.left < link.right - beside * line.size &&
+           box.right > link.left + beside * line.size && middle > link.bottom &&
+           middle < link.top && std::abs(other.base - line.base) > same * line.size;
   });
 }
 

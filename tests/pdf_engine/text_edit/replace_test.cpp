@@ -137,6 +137,11 @@ TEST_F(Replace, TheLinkOfTwoTextsStaysForTheOneThatIsLeft) {
   EXPECT_GT(
       link_after("BT /F 10 Tf 20 300 Td (3.7) Tj ET", "20 286 34 320", "3.7", "3.7 here").width, 30)
       << "as high as a cell";
+  EXPECT_GT(link_after("BT /F 6 Tf 17 305.2 Td (1) Tj /F 10 Tf 4 -5.2 Td (Clocks) Tj ET",
+                       "20 295 52 311", "Clocks", "Clocks here")
+                .width,
+            50)
+      << "the number of a note reaches into it";
   const char* lines =
       "BT /F 10 Tf 12 TL 20 300 Td (It was a bright cold day in April, and the) Tj T* (clocks were "
       "striking thirteen when a) Tj T* (man slipped in.) Tj ET";
