@@ -1508,8 +1508,11 @@ TEST_F(EditPage, ProseKeepsItsBlanksInTheFontOfAProgram) {
                                            {182, 328, 2.33, "until"},
                                            {218, 328, 1.55, "with"}})
     content += fmt::format("{} Tc 1 0 0 1 {} {} Tm ({}) Tj ", spread, x, y, word);
-  open(content + "0 Tc 1 0 0 1 20 280 Tm [(It)-278(was)-278(a)-278(cold)-278(day)] TJ ET");
-  EXPECT_EQ(texts->texts().back().text, "It was a cold day");
+  for (const double spread : {0., -0.4}) {
+    open(content + fmt::format("{} Tc 1 0 0 1 20 280 Tm ", spread) +
+         "[(It)-278(was)-278(a)-278(cold)-278(day)] TJ ET");
+    EXPECT_EQ(texts->texts().back().text, "It was a cold day") << spread;
+  }
 }
 
 }  // namespace
