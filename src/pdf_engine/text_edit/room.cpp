@@ -1455,7 +1455,9 @@ bool Room::leaves_icon(double right, double next, double base) const {
   const bool is_own = std::isfinite(next);
   if (!is_own)
     for (const Box& box : boxes_)
-      if (box.base && std::abs(*box.base - base) < 0.1 * size_ && box.box.left > right)
+      if (box.base && box.box.left > right &&
+          (std::abs(*box.base - base) < 0.1 * size_ ||
+           (box.hangs && box.box.bottom < base && box.box.top > base)))
         next = std::min(next, box.box.left);
   if (next - right < hole * size_ || !std::isfinite(next)) return false;
   double start = INFINITY, end = -INFINITY;
@@ -1468,6 +1470,7 @@ bool Room::leaves_icon(double right, double next, double base) const {
   };
   for (const ShownPicture& picture : page_.pictures) add(picture.box());
   for (const pdf::Rect& piece : page_.drawings) add(piece);
+  for (const pdf::Rect& shade : page_.shades) add(shade);
   if (start - right < hole * size_ || end - start > widest * size_ || end < start ||
       (!is_own && next - end > close * size_))
     return false;
