@@ -556,7 +556,7 @@ NewLetter LetterCase::same(size_t glyph, const Style& style) {
 
 /// Some files have wrong widths and move each letter to its place: always by as much behind "e".
 std::map<uint32_t, double> LetterCase::unsaid_widths(const ShownFont& font) const {
-  constexpr double exact = 0.01, clearly = 0.015;
+  constexpr double exact = 0.01, clearly = 0.015, apart = 0.08;
   constexpr size_t several = 3;
   auto gaps = gaps_behind(font);
   std::vector<double> all;
@@ -569,10 +569,12 @@ std::map<uint32_t, double> LetterCase::unsaid_widths(const ShownFont& font) cons
     return *middle;
   };
   const double usual = middle_of(all);
-  size_t steady = 0, moved = 0;
+  size_t steady = 0, moved = 0, spread = 0;
   for (auto& [code, own] : gaps) {
     if (own.size() < several) continue;
     const double middle = middle_of(own);
+    spread += middle > apart &&
+              std::ranges::any_of(own, [](double gap) { return std::abs(gap) < exact; });
     const auto same =
         std::ranges::count_if(own, [&](double gap) { return std::abs(gap - middle) < exact; });
     if (5 * same < 4 * static_cast<long>(own.size())) continue;
@@ -582,6 +584,8 @@ std::map<uint32_t, double> LetterCase::unsaid_widths(const ShownFont& font) cons
   }
   // Others move a few letters closer to some that follow.
   if (4 * moved < steady) return {};
+  // Or spread out those of a program, while letters of the same font touch in other lines.
+  if (4 * spread > steady) return {};
   if (!widths.empty()) widths[any_code] = usual;
   return widths;
 }
