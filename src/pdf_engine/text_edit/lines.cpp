@@ -711,7 +711,8 @@ class Finder {
             has_mark(direction, piece))
           continue;
         const bool is_next_word = is_added || has_blank_in_cells(last, piece) ||
-                                  is_typed_gap(last, piece) || has_blank_in_middle(last, piece);
+                                  is_typed_gap(last, piece) || has_blank_in_middle(last, piece) ||
+                                  is_number_of_title(direction, row, last, piece);
         if (!is_next_word && begins_next_cell(direction, row, last, piece)) continue;
         if (!is_next_word && i == row.back() && is_page_number(direction, line, piece)) continue;
         if (!is_next_word &&
@@ -746,7 +747,38 @@ class Finder {
       made.hidden = pieces[line.front()].hidden;
       for (size_t i : line)
         made.glyphs.insert(made.glyphs.end(), pieces[i].glyphs.begin(), pieces[i].glyphs.end());
+      made.number_follows =
+          line.size() > 1 &&
+          is_number_of_title(direction, row, pieces[line.end()[-2]], pieces[line.back()]);
     }
+  }
+
+  /// "Landscapes    12", where other pages of a table of contents are as far behind their titles,
+  /// wherever those end.
+  bool is_number_of_title(const Direction& direction, const std::vector<size_t>& row,
+                          const Piece& last, const Piece& piece) const {
+    constexpr double least = 0.9, exact = 0.02, around = 12, clearly = 1;
+    constexpr long several = 2;
+    const auto& pieces = direction.pieces;
+    const double gap = piece.left - last.right;
+    if (&piece != &pieces[row.back()] || gap < least * piece.size || !is_page(piece) ||
+        is_number(last) || is_dot(last) || has_equal_widths(last))
+      return false;
+    return std::ranges::count_if(near(direction, piece.base, around * piece.size), [&](size_t i) {
+             const Piece& other = pieces[i];
+             return is_page(other) && std::abs(other.left - piece.left) > clearly * piece.size &&
+                    std::ranges::any_of(
+                        near(direction, other.base, exact * piece.size), [&](size_t k) {
+                          return !is_number(pieces[k]) &&
+                                 std::abs(other.left - pieces[k].right - gap) < exact * piece.size;
+                        });
+           }) >= several;
+  }
+  bool is_page(const Piece& piece) const {
+    return std::ranges::all_of(piece.glyphs, [&](size_t glyph) {
+      const std::u32string& text = page_.glyphs[glyph].text;
+      return text.size() == 1 && u_isdigit(static_cast<UChar32>(text[0]));
+    });
   }
 
   /// The words that were drawn behind `last` stand there, and these on top of them. Signs and
@@ -2128,6 +2160,15 @@ bool is_joined(const PageText& page, const ShownText& shown, double spread) {
          (shown.end < page.glyphs.size() && touch(shown.end));
 }
 
+/// "- 8 -": some programs write blanks as white between the letters.
+bool is_page_between_dashes(const PageText& page, const ShownText& shown) {
+  constexpr std::u32string_view dashes = U"-\u2010\u2013\u2014\u2212";
+  std::u32string text;
+  for (size_t i = shown.first; i < shown.end; ++i) text += page.glyphs[i].text;
+  return text.size() > 2 && dashes.contains(text.front()) && dashes.contains(text.back()) &&
+         text.find_first_not_of(U"0123456789", 1) == text.size() - 1;
+}
+
 /// "T I T L E", set with gaps between its letters that are narrower than any blank. Only those of
 /// some pairs, as "LT", differ.
 bool is_letterspaced(const PageText& page, const ShownText& shown, std::span<const double> gaps,
@@ -2163,7 +2204,7 @@ double spread_of(const PageText& page, const ShownText& shown) {
     if (!before.is_blank() && !next.is_blank() && !leads && next.width > 0 && std::isfinite(gap))
       gaps.push_back(gap);
   }
-  if (gaps.empty()) return 0;
+  if (gaps.empty() || is_page_between_dashes(page, shown)) return 0;
   // Programs that leave out blanks write "few pieces" as "fe", "wp" with a space, and "ieces".
   const auto touch = [&](size_t before) {
     if (before + 1 >= page.glyphs.size()) return false;

@@ -33,6 +33,7 @@ struct Line {
   bool leftwards = false;       ///< most of its letters are read from right to left
   bool has_own_hyphen = false;  ///< at its end, and the next line goes on with the same word
   bool ends_name = false;       ///< with "/" or "_": what follows is set in another font
+  bool number_follows = false;  ///< it ends with a page, always as far behind a title
   bool divides_word = false;    ///< its hyphen does, though not as usual: "WITH-" and "OUT"
   std::optional<bool> goes_on;  ///< its last Korean word does so in the next line, if that is known
 

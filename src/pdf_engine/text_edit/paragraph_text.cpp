@@ -536,6 +536,10 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
   for (size_t i = 1; i < words.size(); ++i) {
     Word& word = words[i];
     const Word& last = words[i - 1];
+    if (line.number_follows && i + 1 == words.size()) {
+      word.tab = false, word.keeps_gap = true;
+      continue;
+    }
     // One equation below the other.
     if (sign_ != nothing && word.letters.front().glyph == sign_) {
       word.tab = true;
@@ -1745,7 +1749,9 @@ double RowBuilder::usual_gap(bool joined) const {
     // Letters of one word that stand far apart are read as several.
     const bool is_spread = !joined && i > 0 && word.gap < narrowest * blank &&
                            word.text.size() == 1 && words[i - 1].text.size() == 1;
-    if (is_spread || word.joined != joined || (!joined && word.gap <= 0) || word.tab ||
+    // "printf (3)" has less in front of the bracket.
+    const bool is_thin = !joined && word.text.starts_with(U'(') && word.gap < of_signs * blank;
+    if (is_spread || is_thin || word.joined != joined || (!joined && word.gap <= 0) || word.tab ||
         word.leader || word.bound || is_of_sign || (!joined && is_behind_bullet(words, i)))
       continue;
     if (is_in_typewriter && i > 0 &&

@@ -979,7 +979,7 @@ std::vector<Paragraph> find_paragraphs(const PageText& page, const PageLines& fo
 
 size_t find_aligned_sign(const PageText& page, const std::vector<Line>& lines, const Line& line,
                          const Line* with) {
-  constexpr double exact = 0.02, apart = 0.3, farthest = 4;
+  constexpr double exact = 0.02, apart = 0.1, farthest = 4;
   // Programs have them at the same place by accident.
   const auto look = pdf::fonts::generic_look(
       {.base_name = page.shown[page.glyphs[line.glyphs[0]].shown].state.font->name()});

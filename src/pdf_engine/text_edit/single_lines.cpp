@@ -25,9 +25,12 @@ bool ParagraphFinder::is_pointed_at(const Line& line) const {
     if (obstacle.kind != Obstacle::Kind::Rule) return false;
     const pdf::Rect rule = content::bounds(turn, obstacle.box);
     const double above = rule.bottom - top, below = line.base - rule.top;
-    return rule.height() > shortest * line.size && std::max(above, below) > 0 &&
-           std::max(above, below) < line.size && std::abs(rule.left - centre) < exact * line.size &&
-           std::abs(rule.right - centre) < exact * line.size &&
+    if (rule.height() < shortest * line.size || std::abs(rule.left - centre) > exact * line.size ||
+        std::abs(rule.right - centre) > exact * line.size)
+      return false;
+    // Or goes on behind its ground.
+    if (above < 0 && below < 0) return true;
+    return std::max(above, below) > 0 && std::max(above, below) < line.size &&
            !is_corner(above > 0 ? rule.bottom : rule.top);
   });
 }

@@ -114,6 +114,18 @@ TEST_F(EditPage, TheUpperEdgeOfATableUnderlinesNothing) {
   EXPECT_TRUE(texts->underlining(0).rules.empty());
 }
 
+TEST_F(EditPage, EquationsStayBelowEachOtherThoughTheyBeginNearlyAlike) {
+  open("BT /F 10 Tf 20 300 Td (max = b) Tj 2.78 -15 Td (min = c and d) Tj ET");
+  EXPECT_EQ(places("max = b", "m = b"), "31 m 42 = 50 b");
+}
+
+TEST_F(EditPage, LabelsStayOnTheArrowBehindThem) {
+  open(
+      "100 220 m 100 380 l S 1 g 70 296 60 12 re f 0 g BT /F 10 Tf 77.49 330 Td (Houses) Tj 0 -30 "
+      "Td (Trees and) Tj ET");
+  EXPECT_EQ(texts->texts().at(1).alignment, Alignment::Center);
+}
+
 TEST_F(EditPage, EntriesOfAMenuKeepTheirPlaces) {
   open("BT /F 10 Tf 20 300 Td [(Your trees) -1150 (Your account) -1150 (Help)] TJ ET");
   const std::string before = texts->texts()[0].text;

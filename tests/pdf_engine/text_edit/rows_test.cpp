@@ -375,6 +375,23 @@ TEST_F(EditPage, TitlesOfSlidesBeginAtTheLeft) {
   EXPECT_EQ(texts->texts().at(0).alignment, Alignment::Left);
 }
 
+TEST_F(EditPage, PagesInTheContentsStayAsFarBehindTheirTitles) {
+  open(
+      "BT /F 10 Tf 20 300 Td (Trees) Tj 45.56 0 Td (12) Tj -45.56 -30 Td (Trees and) Tj 65.02 0 Td "
+      "(15) Tj -65.02 -30 Td (Trees and gates) Tj 92.26 0 Td (23) Tj ET");
+  EXPECT_EQ(places("Trees 12", "Trees and 12"), "20 Trees 48 and 85 12");
+}
+
+TEST_F(EditPage, NarrowAndDrawnBlanksTellNothingAboutNewWords) {
+  open(
+      "BT /F 10 Tf 20 300 Td [(lamp) -167 (\\(1\\), gate) -167 (\\(1\\), tree) -167 (\\(1\\))] TJ "
+      "ET");
+  EXPECT_EQ(places("lamp (1), gate (1), tree (1)", "old and new"), "20 old 36 and 56 new");
+  open("BT /F 10 Tf 2.5 Tc 143 380 Td (-8-) Tj ET");
+  const auto row = need(texts->set({.new_text = "Page - 8 -"})).rows.at(0);
+  EXPECT_NEAR(row.letters[1].x, row.letters[0].right, 0.1) << "no letters of it are spread out";
+}
+
 TEST_F(EditPage, LongerTitlesInTheContentsTakeTheRoomOfDots) {
   open("BT /F 10 Tf 20 300 Td 0 0 1 rg (Trees) Tj 0 g 35 0 Td (. . . . . . . . . . . . 17) Tj ET");
   const std::string dots = " . . . . . . . . . . . . 17";
