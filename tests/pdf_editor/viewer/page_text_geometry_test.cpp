@@ -17,5 +17,15 @@ TEST(PageText, IsChosenInWholeLettersThatRunLeftwards) {
   EXPECT_EQ(text_areas(text, {0, 5}).size(), 2u) << "the 4 is not chosen";
 }
 
+TEST(PageTextGeometry, DragBetweenTwoLinesStaysOnOne) {
+  const std::vector<engine::CharBox> text = {{{0, 0, 10, 12}, 'm'},  {{10, 0, 10, 12}, 'm'},
+                                             {{20, 0, 10, 12}, 'm'}, {{0, 12, 3, 12}, 'i'},
+                                             {{3, 12, 20, 12}, 'W'}, {{23, 12, 3, 12}, 'i'}};
+  for (float x = 0; x < 26; x += 0.5f) {
+    EXPECT_LT(character_at(text, {x, 11.8f}), 3u) << x;
+    EXPECT_GE(character_at(text, {x, 12.2f}), 3u) << x;
+  }
+}
+
 }  // namespace
 }  // namespace pdf_editor::viewer
