@@ -58,6 +58,21 @@ void tell_problem(const SharedString& message, framework::WindowHandle window) {
                       .window = window});
 }
 
+void tell_damage(const engine::DocumentSnapshot& document, const SharedString& name,
+                 framework::WindowHandle window) {
+  const size_t total = document.pages->size(), lost = document.lost_pages.value_or(0);
+  if (lost > 0)
+    ui::Notice::show(
+        {.text = tr("open.lost_pages", {{"name", name}, {"n", total - lost}, {"total", total}}),
+         .kind = ui::Notice::Kind::Lasting,
+         .tone = ui::Notice::Tone::Warning,
+         .window = window});
+  else if (document.was_repaired)
+    ui::Notice::show({.text = tr("open.repaired", {{"name", name}}),
+                      .tone = ui::Notice::Tone::Hint,
+                      .window = window});
+}
+
 }  // namespace
 
 void Workspace::choose_files(Window& window) {
@@ -193,10 +208,7 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, HowToOpen how) {
     });
   }
   recent_.update([&](RecentFiles& recent) { recent.add(file); });
-  if (document->state().was_repaired)
-    ui::Notice::show({.text = tr("open.repaired", {{"name", name}}),
-                      .tone = ui::Notice::Tone::Hint,
-                      .window = window()});
+  tell_damage(document->state(), name, window());
   co_return document;
 }
 

@@ -595,6 +595,15 @@ TEST_F(WorkspaceTest, ARepairedFileCanBeSaved) {
   EXPECT_THAT(engine::read_file(path), testing::Not(testing::HasSubstr("/Count 1")));
 }
 
+TEST_F(WorkspaceTest, OpeningSaysHowManyPagesAreLost) {
+  open({file("half.pdf", pdf_editor::pdf::small_pdf({
+                             "<< /Type /Catalog /Pages 2 0 R >>",
+                             "<< /Type /Pages /Count 2 /Kids [3 0 R 9 0 R] >>",
+                             "<< /Type /Page /Parent 2 0 R >>",
+                         }))});
+  EXPECT_EQ(notice(), "“half.pdf” is damaged: only 1 of 2 pages can be shown.");
+}
+
 TEST_F(WorkspaceTest, ToolsAreFoundByWhatPeopleCallThem) {
   const auto groups = pdf_editor::workspace::StartSource({}, {}).tools();
   for (const auto& [query, name] : std::initializer_list<std::pair<const char*, std::string>>{
