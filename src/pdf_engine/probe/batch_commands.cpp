@@ -22,11 +22,26 @@ int run_batch(const Arguments& arguments) {
                                           "png",       "jpg",    "pdf",   "compress",
                                           "recognise", "number", "stamp", "protect"};
   constexpr std::string_view policies[] = {"skip", "replace", "both"};
-  constexpr std::string_view failures[] = {
-      "protected",    "damaged",          "name taken",       "cannot shrink",
-      "no text",      "no tables",        "has text already", "nothing recognised",
-      "unknown kind", "not written",      "is a PDF",         "recognition failed",
-      "failed",       "not redacted yet", "stopped"};
+  constexpr std::string_view failures[] = {"protected",
+                                           "damaged",
+                                           "gone",
+                                           "name taken",
+                                           "cannot shrink",
+                                           "no text",
+                                           "no tables",
+                                           "has text already",
+                                           "nothing recognised",
+                                           "unknown kind",
+                                           "not written",
+                                           "is a PDF",
+                                           "recognition failed",
+                                           "failed",
+                                           "not redacted yet",
+                                           "open in a tab",
+                                           "signed",
+                                           "incomplete",
+                                           "stopped"};
+  static_assert(std::size(failures) == static_cast<size_t>(BatchFailure::Stopped) + 1);
   const auto action = choice<size_t>(arguments.files[0], actions);
   BatchJob job{.if_exists = choice<IfExists>(arguments.option("--exists", "both"), policies)};
   if (action < 7)
