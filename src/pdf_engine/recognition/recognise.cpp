@@ -13,6 +13,7 @@
 #include "pdf_engine/engine/page_lookup.h"
 #include "pdf_engine/engine/picture_size.h"
 #include "pdf_engine/engine/text_page.h"
+#include "pdf_engine/recognition/leaders.h"
 #include "pdf_engine/recognition/straighten.h"
 #include "platform/child_process.h"
 
@@ -173,7 +174,8 @@ Result<RecognisedPage, Failure> recognise_page(const Engine& engine, DocumentId 
   std::string grey = grey_picture(*picture);
   picture->pixels = {};
   if (job.is_cancelled()) return Err(Failure::Cancelled);
-  const StraightPicture straight = straighten(std::move(grey));
+  StraightPicture straight = straighten(std::move(grey));
+  straight.pgm = without_leaders(std::move(straight.pgm));
   RecognisedPage result{page.key, read_report(TRY(read_picture(straight, language, job)))};
   const float middle_x = static_cast<float>(picture->width) / 2;
   const float middle_y = static_cast<float>(picture->height) / 2;

@@ -1,5 +1,6 @@
 #include "pdf_engine/content/stamps/edits.h"
 #include "pdf_engine/engine/sample.h"
+#include "pdf_engine/recognition/leaders.h"
 #include "pdf_engine/recognition/text_layer.h"
 
 namespace pdf_editor::recognise {
@@ -151,6 +152,22 @@ TEST(Recognition, LinesOfALeaningScanStayApart) {
   document = need(engine.apply_edit(document.document, AddTextLayer{{{page.key, words}}}).wait());
   const std::string text = need(engine.plain_text(document.document, 2u).wait());
   EXPECT_NE(text.find("two \r\napple trees beside"), text.npos) << text;
+}
+
+TEST(Recognition, LeadersAreNotRead) {
+  constexpr int width = 400, height = 60;
+  std::string pixels(width * height, '\xff');
+  const auto draw = [&](int x, int y, int size) {
+    for (int row = y; row < y + size; ++row) pixels.replace(row * width + x, size, size, '\0');
+  };
+  draw(10, 10, 30);                                        // a letter
+  for (int i = 0; i < 3; ++i) draw(50 + i * 12, 36, 4);    // an ellipsis
+  for (int i = 0; i < 12; ++i) draw(150 + i * 15, 36, 4);  // a leader
+  const std::string start = "P5\n400 60\n255\n";
+  const std::string cleaned = without_leaders(start + pixels);
+  ASSERT_GT(cleaned.size(), pixels.size());
+  EXPECT_EQ(std::ranges::count(cleaned.substr(cleaned.size() - pixels.size()), '\0'),
+            30 * 30 + 3 * 4 * 4);
 }
 
 }  // namespace
