@@ -384,6 +384,16 @@ void Room::find_column(double left) {
             ends, [&](double other) { return std::abs(other - end) < exact * size_; });
         same > most)
       most = same, column_right_ = end;
+  // Of ragged lines, only a few of the long ones end there.
+  constexpr double full = 3;
+  const auto long_ones = std::ranges::count_if(
+      ends, [&](double end) { return column_right_ && end > *column_right_ - full * size_; });
+  const auto begins_with_text = [&](const Line& line) {
+    return std::abs(line.right - *column_right_) < exact * size_ &&
+           std::abs(line.left - left) < exact * size_ && &line != &lines_[paragraph_.lines[0]];
+  };
+  is_justified_column_ =
+      column_right_ && 5 * most >= 3 * long_ones && std::ranges::any_of(lines_, begins_with_text);
   // A title that runs across it does not stand in it.
   if (column_right_ && std::ranges::any_of(paragraph_.lines, [&](size_t i) {
         return lines_[i].right > *column_right_ + size_;
@@ -1083,10 +1093,16 @@ double Room::usual_margin(double left) const {
 }
 
 double Room::farthest_margin() const {
-  constexpr double a_little = 2;
+  constexpr double a_little = 2, widest = 0.12;
   if (is_typewritten(page_, lines_[paragraph_.lines[0]])) return INFINITY;
-  if (column_right_) return *column_right_ + a_little * size_;
-  return has_margin() ? text_right_ + a_little * size_ : INFINITY;
+  if (column_right_)
+    return is_justified_column_ ? std::max(*column_right_, own_right_)
+                                : *column_right_ + a_little * size_;
+  if (has_margin()) return text_right_ + a_little * size_;
+  if (paragraph_.alignment == Alignment::Center) return INFINITY;
+  // Elsewhere half of the margin remains.
+  const double margin = std::min(text_left_ - area_.left, widest * area_.width());
+  return std::max({area_.right - margin / 2, text_right_, own_right_});
 }
 
 /// Two long lines that end at the very same place, which no other passes. But a title may.

@@ -191,7 +191,8 @@ class Room {
   double size_;
   double edge_;  // of the page: how far text stays from it
   double text_left_ = INFINITY, text_right_ = -INFINITY;
-  std::optional<double> column_right_;    // where many of the lines end that begin there
+  std::optional<double> column_right_;  // where many of the lines end that begin there
+  bool is_justified_column_ = false;
   std::vector<pdf::Rect> traces_;         // what may trace its letters
   std::vector<pdf::Rect> drawn_letters_;  // that a font lacked, right beside others
   std::vector<pdf::Rect> drawn_signs_;    // so were "°" and "…"

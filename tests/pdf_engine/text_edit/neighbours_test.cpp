@@ -1232,7 +1232,16 @@ TEST_F(EditPage, LinesWithoutRoomBelowStayInTheirColumn) {
   const std::string column =
       "(Many of the houses had gard) Tj T* (ens and trees with yellow l) Tj T* (eaves between "
       "them, and thi) Tj T* (s is why the people came by) Tj";
-  for (const auto& [above, fits] : {std::pair(column, false), {"", true}}) {
+  struct Case {
+    std::string above;
+    std::string_view text;
+    bool fits;
+  };
+  for (const auto& [above, text_now, fits] :
+       {Case{column, "It is time to go home to the garden", true},
+        {column, "It is time to go home to the old garden", false},
+        {"", "It is time to go home to the old garden now and then", true},
+        {"", "It is time to go home to the old garden now and then, as always", false}}) {
     open(
         fmt::format("BT /M 10 Tf 12 TL 20 300 Td {} /F 10 Tf 0 -30 Td (It is time to go) Tj /M 10 "
                     "Tf 20 -12 Td (if late: go;) Tj ET",
@@ -1240,10 +1249,9 @@ TEST_F(EditPage, LinesWithoutRoomBelowStayInTheirColumn) {
     const auto text =
         std::ranges::find(texts->texts(), "It is time to go", &EditablePage::Text::text);
     ASSERT_NE(text, texts->texts().end());
-    const auto set =
-        texts->set({.text = static_cast<size_t>(text - texts->texts().begin()),
-                    .new_text = "It is time to go home to the old garden now and then"});
-    EXPECT_EQ(set.has_value(), fits);
+    const auto set = texts->set({.text = static_cast<size_t>(text - texts->texts().begin()),
+                                 .new_text = std::string(text_now)});
+    EXPECT_EQ(set.has_value(), fits) << text_now;
   }
 }
 
