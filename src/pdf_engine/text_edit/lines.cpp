@@ -568,21 +568,29 @@ class Finder {
   /// was written, a line only crosses the text.
   bool are_in_two_cells(const Direction& direction, const Piece& last, size_t next,
                         double size) const {
-    constexpr double narrowest = 0.15, row = 2, slack = 0.5;
+    constexpr double narrowest = 0.15;
     const size_t before = last.glyphs.back();
     const double left = direction.x(page_.glyphs[next].origin);
-    if (left - last.right < narrowest * size ||
+    // The words of a column may touch the frame beside it.
+    if (left - last.right < (next == before + 1 ? narrowest * size : 0) ||
         (next > before + 1 && page_.glyphs[next].shown == page_.glyphs[before].shown))
       return false;
+    return is_parted(direction, last.right, left, last.base, size);
+  }
+
+  /// By a line from one place to the next that is higher than two rows.
+  static bool is_parted(const Direction& direction, double right, double left, double base,
+                        double size) {
+    constexpr double row = 2, slack = 0.5;
     double bottom = INFINITY, top = -INFINITY;
     bool is_between = false;
     for (auto rule =
-             std::ranges::lower_bound(direction.uprights, last.right - slack, {}, &pdf::Rect::left);
+             std::ranges::lower_bound(direction.uprights, right - slack, {}, &pdf::Rect::left);
          rule != direction.uprights.end() && rule->left <= left + slack; ++rule) {
-      if (rule->right > left + slack || rule->bottom > last.base + row * size ||
-          rule->top < last.base - row * size)
+      if (rule->right > left + slack || rule->bottom > base + row * size ||
+          rule->top < base - row * size)
         continue;
-      is_between |= rule->top > last.base + 0.5 * size && rule->bottom < last.base;
+      is_between |= rule->top > base + 0.5 * size && rule->bottom < base;
       bottom = std::min(bottom, rule->bottom);
       top = std::max(top, rule->top);
     }
@@ -1756,6 +1764,8 @@ class Finder {
       if (k == of || lines[k].glyphs.empty() || lines[k].hidden != lines[of].hidden) continue;
       const Extent host = extent_of(direction, lines[k].glyphs);
       const double lift = base - host.base;
+      // What begins behind the side of a frame belongs to that.
+      if (left >= host.right && is_parted(direction, host.right, left, base, size)) continue;
       // Formulas may have larger letters than the words beside them.
       const double beside = size_before(direction, lines[k].glyphs, left);
       constexpr double usual = 0.35, of_figures = 0.42, of_signs = 0.65;

@@ -42,6 +42,14 @@ TEST_F(EditPage, ANumberBehindAnAbbreviationGoesOn) {
             "Whoever pays late owes us interest, as said in art. 441-10 of the law of trade.");
 }
 
+TEST_F(EditPage, AFullLineEndsAtTheFrameThatItTouches) {
+  open(
+      "BT /M 10 Tf 12 TL 20 300 Td (A line that is full) Tj T* (and one more below.) Tj ET "
+      "0.2 w 134.2 270 80 50 re S BT /F 10 Tf 134.4 300 Td (Remark) Tj ET");
+  EXPECT_NE(std::ranges::find(texts->texts(), "Remark", &EditablePage::Text::text),
+            texts->texts().end());
+}
+
 TEST_F(EditPage, ColumnsAreTextsOfTheirOwn) {
   // Ragged, with narrow gaps between them, on common base lines.
   constexpr std::string_view left[] = {"The house is open on every",   "day of the week, and on",
