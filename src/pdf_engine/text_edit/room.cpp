@@ -260,17 +260,27 @@ void Room::stay_in_table(const pdf::Rect& own) {
       border_right_ = std::min(border_right_, rule.right);
 }
 
-/// A long line to write on, right below a short text, ends where that has to.
+/// A long line to write on, right below a short text, ends where that has to. The upper side of a
+/// box says nothing about what stands above it.
 void Room::stay_on_line(const pdf::Rect& own) {
   constexpr double shortest = 15, closest = 0.3, farthest = 1, margin = 0.5;
   if (paragraph_.lines.size() > 1) return;
+  const auto has_side_below = [&](const pdf::Rect& rule) {
+    constexpr double exact = 0.1;
+    return std::ranges::any_of(page_.obstacles, [&](const Obstacle& it) {
+      const pdf::Rect side = content::bounds(turn_, it.box);
+      return side.height() > 0.5 * size_ && side.height() > side.width() &&
+             std::abs(side.top - rule.top) < exact * size_ &&
+             std::abs(side.right - rule.right) < exact * size_;
+    });
+  };
   const double base = lines_[paragraph_.lines[0]].base;
   for (const Obstacle& obstacle : page_.obstacles) {
     const pdf::Rect rule = content::bounds(turn_, obstacle.box);
     if (obstacle.kind == Obstacle::Kind::Rule && !obstacle.unseen &&
         rule.width() > shortest * size_ && rule.height() < margin * size_ &&
         rule.top < base - closest * size_ && rule.top > base - farthest * size_ &&
-        rule.left < own.left - margin * size_ && rule.right > own.right)
+        rule.left < own.left - margin * size_ && rule.right > own.right && !has_side_below(rule))
       border_right_ = std::min(border_right_, rule.right);
   }
 }
@@ -1093,7 +1103,7 @@ double Room::usual_margin(double left) const {
 }
 
 double Room::farthest_margin() const {
-  constexpr double a_little = 2, widest = 0.12;
+  constexpr double a_little = 0.3, widest = 0.12;
   if (is_typewritten(page_, lines_[paragraph_.lines[0]])) return INFINITY;
   if (column_right_)
     return is_justified_column_ ? std::max(*column_right_, own_right_)
