@@ -51,12 +51,23 @@ bool ParagraphFinder::is_led_to(const Line& line) const {
              it.box.width() != it.box.height();
     });
   };
+  // The lines of a grid or a hatching end everywhere.
+  const auto is_one_of_many = [&](const LineEnd& end) {
+    constexpr long many = 4;
+    return std::ranges::count_if(page_.ends, [&](const LineEnd& other) {
+             const Place apart = other.at - end.at;
+             return std::abs(line.y(apart)) < 0.1 * line.size && line.x(other.at) > line.left &&
+                    line.x(other.at) < line.right &&
+                    (other.from - end.from - apart).length() < 0.1 * line.size;
+           }) >= many;
+  };
   return std::ranges::any_of(page_.ends, [&](const LineEnd& end) {
     const double x = line.x(end.at), y = line.y(end.at);
     const double above = y - top, below = line.base - y;
     const double right = x - line.x(end.from), up = y - line.y(end.from);
     if (std::max(above, below) < 0 || std::max(above, below) > farthest * line.size ||
-        (above > 0 ? -up : up) < shortest * line.size || std::abs(right) > flattest * std::abs(up))
+        (above > 0 ? -up : up) < shortest * line.size ||
+        std::abs(right) > flattest * std::abs(up) || is_one_of_many(end))
       return false;
     if (std::abs(x - centre) < exact * line.size) return true;
     const double slant = right / up, meets = x + slant * (middle - y);
