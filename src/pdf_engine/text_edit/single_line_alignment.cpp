@@ -109,7 +109,8 @@ class ParagraphFinder::SingleLine {
   bool begins_as_number_ = false;  // which is longer or shorter
   size_t begin_close_ = 0;         // to the same place, but begin with other signs
   bool heads_figures_ = false;
-  bool ends_as_alike_ = false;                                // not only a smaller text
+  bool ends_as_alike_ = false;  // not only a smaller text
+  bool ends_as_next_ = false;   // at the very same place as a line like it right above or below
   double column_left_ = INFINITY, column_right_ = -INFINITY;  // of the texts above and below
   bool fills_column_ = false;
 };
@@ -380,6 +381,8 @@ void ParagraphFinder::SingleLine::compare_with(size_t number) {
   heads_figures_ |= ends_there && is_value(other);
   if (ends_there && entry.is_typewriter == is_typewriter_)
     rights_.add(distance), ends_as_alike_ |= std::abs(other.size / line_.size - 1) < alike;
+  ends_as_next_ |= is_next && right < 0.002 * line_.size && left > line_.size &&
+                   other.size == line_.size && entry.font == finder_.entries_[number_].font;
   // Numbers below each other tell more than the head of their column, and than what goes on in
   // the next one.
   const bool goes_on = other.right > line_.right + 2 * line_.size;
@@ -550,6 +553,7 @@ bool ParagraphFinder::SingleLine::is_repeated_word() const {
 bool ParagraphFinder::SingleLine::begins_alone() const {
   if (!is_weak_ || lefts_.sum() > 0) return false;
   if (begins_address_) return true;
+  if (ends_as_next_) return false;
   const auto& lines = finder_.lines_;
   const auto heads_all = [&] {
     return lines.size() > 1 && std::ranges::none_of(lines, [&](const Line& other) {

@@ -258,6 +258,9 @@ TEST_F(EditPage, TitlePagesEndAtTheRight) {
       "BT /F 14 Tf 1 0 0 1 191.4 380 Tm (The gardens) Tj 1 0 0 1 220.9 300 Tm (A. Able) Tj "
       "1 0 0 1 238.9 100 Tm (2016) Tj ET");
   EXPECT_TRUE(stands_at_right());
+  // Both end in the left half of the page, but at the very same place.
+  open("BT /F 14 Tf 78.136 300 Td (Old town) Tj -38.136 -18 Td (All the gardens) Tj ET");
+  EXPECT_TRUE(stands_at_right());
 }
 
 TEST_F(EditPage, LinesAtTheRightGoOnAsWideAsTheOthers) {
