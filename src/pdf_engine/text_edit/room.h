@@ -120,10 +120,6 @@ class Room {
   bool goes_on() const;
 
  private:
-  void add_signs_between_letters();
-  std::pair<double, double> sides_around(double left) const;
-  bool has_margin() const;
-  bool has_page_behind(double base, double right) const;
   struct Box {
     pdf::Rect box;
     double distance;                  // that text keeps from it
@@ -132,38 +128,55 @@ class Room {
     bool reads_alone = false;         // words of their own
     bool is_root = false;             // or a sign that nobody knows
   };
-  bool has_limits(size_t glyph) const;
-  bool lies_across(const Box& box, double base, double at) const;
-  bool reaches_in(double start, double end, double from) const;
-  template <class Use>
-  void for_each_beside(double base, Use use) const;
 
-  double first_of_column(double base) const;
   struct End {
     double distance;  // from the text's own row
     bool is_ragged;   // begins elsewhere
   };
-  size_t rows_around(std::vector<End> ends) const;
-  void add_white_between_lines();
-  void find_frames();
-  void find_surroundings(const pdf::Rect& own);
-  void find_neighbours(const pdf::Rect& own);
-  void find_fraction(const pdf::Rect& own);
-  void stay_in_round(const pdf::Rect& own);
-  void find_backgrounds();
-  void find_ground();
-  void stay_on_block(const pdf::Rect& own);
-  bool is_on_colour(double x, double y) const;
-  bool has_background(double at, double base) const;
-  bool underlines_text(const pdf::Rect& rule) const;
+
+  struct Drawn {
+    pdf::Rect box;
+    bool is_area;  // else a line
+  };
+
+  // What stands on the page: room.cpp
+  void stay_in_table(const pdf::Rect& own);
+  void stay_on_line(const pdf::Rect& own);
+  void find_borders(const pdf::Rect& own);
+  void find_column(double left);
   std::vector<pdf::Rect> large_letters(const Line& line) const;
   [[nodiscard]] bool is_watermark(const Line& line) const;
   [[nodiscard]] bool reads_alone(const Line& line) const;
   void add_text(const Line& line);
-  void find_column(double left);
-  void find_borders(const pdf::Rect& own);
-  void stay_on_line(const pdf::Rect& own);
-  void stay_in_table(const pdf::Rect& own);
+  void add_white_between_lines();
+
+  // What stands around the text: room_surroundings.cpp
+  void find_frames();
+  void find_surroundings(const pdf::Rect& own);
+  bool underlines_text(const pdf::Rect& rule) const;
+  void find_backgrounds();
+  bool is_on_colour(double x, double y) const;
+  void stay_on_block(const pdf::Rect& own);
+  void find_ground();
+  bool has_background(double at, double base) const;
+  void find_fraction(const pdf::Rect& own);
+  void stay_in_round(const pdf::Rect& own);
+  void find_neighbours(const pdf::Rect& own);
+
+  // Margins and columns: room_margins.cpp
+  template <class Use>
+  void for_each_beside(double base, Use use) const;
+  bool reaches_in(double start, double end, double from) const;
+  bool lies_across(const Box& box, double base, double at) const;
+  double first_of_column(double base) const;
+  std::pair<double, double> sides_around(double left) const;
+  bool has_margin() const;
+  bool has_page_behind(double base, double right) const;
+  size_t rows_around(std::vector<End> ends) const;
+
+  // Signs and drawn letters: room_signs.cpp
+  void add_signs_between_letters();
+  bool has_limits(size_t glyph) const;
   pdf::Rect core_of(const Line& line, size_t glyph) const;
   bool was_touched(const pdf::Rect& core, double slack = 0) const;
   bool was_crossed(const pdf::Rect& box) const;
@@ -178,11 +191,7 @@ class Room {
   Matrix turn_;
   std::vector<Box> boxes_;
   std::vector<pdf::Rect> above_;  // below the last line: large letters that hang down, and a rule
-  struct Drawn {
-    pdf::Rect box;
-    bool is_area;  // else a line
-  };
-  std::vector<Drawn> drawn_;  // also under the text
+  std::vector<Drawn> drawn_;      // also under the text
   pdf::Rect area_;
   double own_left_ = 0, own_right_ = 0;
   bool has_minus_ = false;                                    // that goes with the text
