@@ -110,7 +110,9 @@ bool are_written_together(char32_t before, char32_t after) {
 }
 
 bool joins_half_words(std::u32string_view text) {
-  constexpr std::u32string_view joints[] = {U"and", U"or", U"und", U"oder", U"bzw", U"sowie"};
+  // None is the end of a divided word, as "tai" would be in Finnish.
+  constexpr std::u32string_view joints[] = {U"and", U"or",  U"und",   U"oder", U"bzw", U"sowie",
+                                            U"og",  U"och", U"eller", U"és",   U"vagy"};
   const auto end = std::ranges::find_if(
       text, [](char32_t c) { return u_isalnum(static_cast<UChar32>(c)) == 0; });
   return std::ranges::find(joints, std::u32string_view(text.begin(), end)) != std::end(joints);
