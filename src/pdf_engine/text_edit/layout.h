@@ -95,7 +95,7 @@ enum class LayoutError : uint8_t { NoRoom };
 
 /// Sets the edited rows, and those that their words push on or pull up. What fits stays where it
 /// is. Letters that fall away, hyphens of words that are whole again for example, are added to
-/// `dropped`.
+/// `dropped`. Without room for all words, both are of no use any more.
 Result<void, LayoutError> set_rows(std::vector<Row>& rows, const Setting& setting, const Room& room,
                                    std::vector<size_t>& dropped);
 
