@@ -95,6 +95,24 @@ class Flow {
   double squeezed_gap() const;
   size_t count_fitting(const Row& row, const Part& part, double width, bool is_tight) const;
   void close_gaps(Row& row, const Part& part) const;
+
+  /// Of a part, or of its end.
+  struct Widths {
+    double words = 0, gaps = 0;  ///< `gaps`: what of them can grow and shrink
+    double factor_for(double full) const { return gaps > 0 ? (full - words) / gaps : 1; }
+  };
+  /// The words from `first` on begin at `x`, and their gaps grow by `factor`.
+  struct Spread {
+    size_t first;
+    double x, factor;
+  };
+  Widths widths_of(const Row& row, const Part& part) const;
+  double full_right(const Row& row) const;
+  double widest_gaps(const Row& row, const Part& part) const;
+  double factor_of_gaps(const Row& row, const Part& part, double full, bool fills) const;
+  std::optional<Spread> behind_old_words(const Row& row, const Part& part, double left,
+                                         double full) const;
+  double spread_words(Row& row, const Part& part, const Spread& spread, bool fills) const;
   void set_words(Row& row, const Part& part, double left, double end) const;
   bool was_full_at_end(const Row& row) const;
   bool has_usual_gaps(const Row& row) const;

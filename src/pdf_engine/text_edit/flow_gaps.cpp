@@ -303,21 +303,20 @@ void Flow::close_gaps(Row& row, const Part& part) const {
       word.gap = std::max(word.gap * setting_.blank / usual, setting_.blank), word.is_new = true;
 }
 
-void Flow::set_words(Row& row, const Part& part, double left, double end) const {
-  close_gaps(row, part);
-  bool is_last = part.end == row.words.size();
-  bool fills = setting_.alignment == Alignment::Justify && is_last &&
-               (!row.ends_early || was_full_at_end(row));
-  const bool keeps_words = !setting_.anew && !edge_of(row, part);
-  if (keeps_words && keeps_rest(row, part, end)) return;
-
-  double words = 0, gaps = 0;
+Flow::Widths Flow::widths_of(const Row& row, const Part& part) const {
+  Widths all;
   for (size_t i = part.first; i < part.end; ++i) {
-    words += row.words[i].width;
-    if (i > part.first)
-      words += row.words[i].gap - stretch_of(row.words[i]), gaps += stretch_of(row.words[i]);
+    const Word& word = row.words[i];
+    all.words += word.width;
+    if (i == part.first) continue;
+    const double stretch = stretch_of(word);
+    all.words += word.gap - stretch, all.gaps += stretch;
   }
-  // Lines that fill the column go on doing so, and some that are too long for it.
+  return all;
+}
+
+/// Where a line ends that fills its column. Some that were too long for it go on being so.
+double Flow::full_right(const Row& row) const {
   // The empty half of an East Asian comma may hang out, but no letter.
   const Word& last = row.words.back();
   const bool is_letter =
@@ -327,17 +326,12 @@ void Flow::set_words(Row& row, const Part& part, double left, double end) const 
   const bool is_long = row.index != nothing && !is_letter &&
                        row.right > setting_.right + 0.25 * setting_.size &&
                        (last.is_new || ends_at(last, row.right));
-  const double column = (is_long ? row.right : setting_.right) - left;
-  // A line by itself may have grown beyond its column.
-  constexpr double closest = 0.4;
-  fills = fills && column > words + closest * gaps;
-  const double full = std::min(fills ? column : words + gaps, end - left);
-  auto factor_for = [&](double widths, double blanks) {
-    return blanks > 0 ? (full - widths) / blanks : 1;
-  };
-  double factor = factor_for(words, gaps);
-  // A line that is half empty looks better ragged, and so does one with holes in it.
-  // Other lines may have some as well.
+  return is_long ? row.right : setting_.right;
+}
+
+/// What all gaps of a part may take together before they are holes. Other lines may have some as
+/// well.
+double Flow::widest_gaps(const Row& row, const Part& part) const {
   constexpr double wide = 2, widest = 2.5;
   // Nor does a heading have any.
   constexpr size_t a_few = 2;
@@ -353,43 +347,61 @@ void Flow::set_words(Row& row, const Part& part, double left, double end) const 
       holes += letter_hole * setting_.size;
     else if (!row.words[i].joined)  // those that were wide may become a little wider
       holes += hole + std::max(stretch_of(row.words[i]) - widest_stretch * setting_.size, 0.);
-  constexpr double little = 1.5;  // it had them before
-  if (factor > 1 &&
-      (!fills || 2 * (words + gaps) < full || (factor * gaps > holes && factor > little))) {
-    // Nothing stretches its gaps any more.
-    double blanks = 0;
-    for (size_t i = part.first + 1; i < part.end; ++i)
-      blanks += std::min(stretch_of(row.words[i]), setting_.blank);
-    factor = fills && blanks > 0 ? blanks / gaps : 1;
-  }
-  if (keeps_pitch()) factor = 1;
-  size_t first = part.first;
-  double x = left;
+  return holes;
+}
 
-  // The words before the new ones stay where they are, unless the gaps would then differ much.
+/// How much wider the gaps of a part become when it shall take `full`. A line that is half empty
+/// looks better ragged, and so does one with holes in it.
+double Flow::factor_of_gaps(const Row& row, const Part& part, double full, bool fills) const {
+  if (keeps_pitch()) return 1;
+  const Widths widths = widths_of(row, part);
+  const double factor = widths.factor_for(full);
+  constexpr double little = 1.5;  // it had them before
+  const auto has_holes = [&] {
+    return factor * widths.gaps > widest_gaps(row, part) && factor > little;
+  };
+  if (!(factor > 1) || (fills && 2 * (widths.words + widths.gaps) >= full && !has_holes()))
+    return factor;
+  // Nothing stretches its gaps any more.
+  double blanks = 0;
+  for (size_t i = part.first + 1; i < part.end; ++i)
+    blanks += std::min(stretch_of(row.words[i]), setting_.blank);
+  return fills && blanks > 0 ? blanks / widths.gaps : 1;
+}
+
+/// The words before the new ones stay where they are, unless the gaps would then differ much.
+std::optional<Flow::Spread> Flow::behind_old_words(const Row& row, const Part& part, double left,
+                                                   double full) const {
   size_t start = part.first;
   while (start < part.end && !row.words[start].is_new) ++start;
-  if (keeps_words && row.index != nothing && start > part.first && start < part.end) {
-    const Word& before = row.words[start - 1];
-    double kept = before.left + before.width - left, later = 0;
-    for (size_t i = start; i < part.end; ++i)
-      kept += row.words[i].width + row.words[i].gap - stretch_of(row.words[i]),
-          later += stretch_of(row.words[i]);
-    const bool is_in_place = later > 0 || std::abs(kept - full) < 0.1 * setting_.size;
-    double own = factor_for(kept, later);
-    if (is_in_place && own > 0.92 && own < 1.1)
-      first = start, factor = own, x = before.left + before.width;
+  if (row.index == nothing || start == part.first || start == part.end) return std::nullopt;
+  const Word& before = row.words[start - 1];
+  const double x = before.left + before.width;
+  Widths kept{.words = x - left};
+  for (size_t i = start; i < part.end; ++i) {
+    const double stretch = stretch_of(row.words[i]);
+    kept.words += row.words[i].width + row.words[i].gap - stretch, kept.gaps += stretch;
   }
+  const bool is_in_place = kept.gaps > 0 || std::abs(kept.words - full) < 0.1 * setting_.size;
+  const double factor = kept.factor_for(full);
+  if (!is_in_place || !(factor > 0.92 && factor < 1.1)) return std::nullopt;
+  return Spread{.first = start, .x = x, .factor = factor};
+}
+
+/// Returns where the last word ends.
+double Flow::spread_words(Row& row, const Part& part, const Spread& spread, bool fills) const {
+  const double factor = spread.factor;
   // Where East Asian letters can come closer, words do not grow together.
   const auto gap_of = [&](const Word& word) {
     return std::max(factor * stretch_of(word), std::min(stretch_of(word), least_gap(word)));
   };
   double letters = 0, rest = 0, all = 0, stretched = 0;
-  for (size_t i = std::max(first, part.first + 1); i < part.end; ++i) {
+  for (size_t i = std::max(spread.first, part.first + 1); i < part.end; ++i) {
     const Word& word = row.words[i];
-    rest += factor * stretch_of(word) - (word.joined ? 0 : gap_of(word));
-    if (word.joined) letters += stretch_of(word);
-    if (stretch_of(word) > 0) all += stretch_of(word), ++stretched;
+    const double stretch = stretch_of(word);
+    rest += factor * stretch - (word.joined ? 0 : gap_of(word));
+    if (word.joined) letters += stretch;
+    if (stretch > 0) all += stretch, ++stretched;
   }
   // In a tight line that becomes a loose one, all gaps grow by the same: what little they differ
   // in would be seen if it grew, too.
@@ -399,20 +411,42 @@ void Flow::set_words(Row& row, const Part& part, double left, double end) const 
   constexpr double by_itself = 0.8;
   const double even =
       setting_.lines == 1 && !fills && !setting_.anew ? std::max(factor, by_itself) : factor;
-  for (size_t i = first; i < part.end; ++i) {
+  const auto stretched_gap = [&](const Word& word) {
+    const double stretch = stretch_of(word);
+    if (added > 0 && stretch > 0) return stretch + added;
+    return letters == 0 ? even * stretch : word.joined ? rest / letters * stretch : gap_of(word);
+  };
+  double x = spread.x;
+  for (size_t i = spread.first; i < part.end; ++i) {
     Word& word = row.words[i];
-    if (i > part.first) {
-      const double stretch = stretch_of(word);
-      x += word.gap - stretch;
-      if (added > 0 && stretch > 0)
-        x += stretch + added;
-      else
-        x += letters == 0 ? even * stretch : word.joined ? rest / letters * stretch : gap_of(word);
-    }
+    if (i > part.first) x += word.gap - stretch_of(word), x += stretched_gap(word);
     word.left = x;
     x += word.width;
   }
-  if (part.first == 0 && is_last) align(row, x);
+  return x;
+}
+
+void Flow::set_words(Row& row, const Part& part, double left, double end) const {
+  close_gaps(row, part);
+  const bool keeps_words = !setting_.anew && !edge_of(row, part);
+  if (keeps_words && keeps_rest(row, part, end)) return;
+
+  const Widths widths = widths_of(row, part);
+  const double column = full_right(row) - left;
+  const bool is_last = part.end == row.words.size();
+  // A line by itself may have grown beyond its column.
+  constexpr double closest = 0.4;
+  const bool fills = setting_.alignment == Alignment::Justify && is_last &&
+                     (!row.ends_early || was_full_at_end(row)) &&
+                     column > widths.words + closest * widths.gaps;
+  const double full = std::min(fills ? column : widths.words + widths.gaps, end - left);
+  const auto kept = keeps_words ? behind_old_words(row, part, left, full) : std::nullopt;
+  const double right = spread_words(
+      row, part,
+      kept.value_or(
+          Spread{.first = part.first, .x = left, .factor = factor_of_gaps(row, part, full, fills)}),
+      fills);
+  if (part.first == 0 && is_last) align(row, right);
 }
 
 /// The last line of a text that goes on elsewhere fills its column, as long as little is missing.
