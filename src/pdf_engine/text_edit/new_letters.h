@@ -144,6 +144,21 @@ class LetterCase {
     double stretch = 1;      ///< of the widths
   };
 
+  /// Where the letters of a word may come from.
+  struct WordFonts {
+    size_t shown;
+    const Style& style;
+    bool keeps_font;  ///< of the text
+    FontLook look = {};
+    std::vector<size_t> relatives = {};       ///< of the text's font, in fonts_
+    size_t near = 0;                          ///< how many of them go before installed ones
+    std::optional<double> small_size = {};    ///< of small capitals beside large ones
+    std::optional<double> lacking_size = {};  ///< the font has only some of the small ones
+    Latin latin = {};                         ///< of Latin letters beside East Asian ones
+    Latin other = {};                         ///< goes before the text's own
+    bool takes_latin(char32_t character) const;
+  };
+
   // Widths and forms: new_letters.cpp
   const Letters& letters_of(const ShownFont& font);
   /// What a letter takes besides the width that its font says, for a size of 1.
@@ -217,6 +232,22 @@ class LetterCase {
   LikeSmall like_small_capitals(size_t shown, double scale);
   Latin font_before_stand_in(size_t shown, const std::u32string& text);
   Latin font_of_words(size_t shown, const std::u32string& text);
+  bool lacks_small_capital(char32_t character, size_t shown);
+  std::optional<double> size_for_lacking_capitals(size_t shown);
+  void find_relatives(WordFonts& word);
+  WordFonts fonts_for(const std::u32string& text, size_t shown, const Style& style,
+                      bool is_misread);
+  std::optional<NewLetter> from_text(const WordFonts& word, char32_t character);
+  std::optional<NewLetter> scaled_capital(const WordFonts& word, char32_t capital, Style style);
+  std::optional<NewLetter> from_others(const WordFonts& word, char32_t character,
+                                       const Style& style, bool page_fonts,
+                                       std::u32string& missing);
+  std::vector<NewLetter> compose(const std::u32string& text, const WordFonts& word, bool page_fonts,
+                                 std::u32string& missing);
+  bool mixes_fonts(const std::u32string& text, const ShownFont& own,
+                   const std::vector<NewLetter>& letters, std::u32string_view missing);
+  void drop_outlines(std::vector<NewLetter>& letters, size_t shown);
+  bool marks_points(const ShownText& run);
 
   const pdf::Reader& reader_;
   const PageText& page_;
