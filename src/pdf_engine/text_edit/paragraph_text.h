@@ -72,6 +72,16 @@ class RowBuilder {
   bool ends_column(const Line& line, double left, double right, double gap) const;
   const Line& line_of(size_t character) const;
   void find_known_words(const std::vector<Change>& changes);
+  bool keeps_own_font(const std::u32string& text, size_t shown);
+  void add_pieces(size_t next, size_t end, std::vector<Change>& all);
+  std::vector<Change> with_old_words(std::vector<Change> changes);
+  void open_row_for(const Change& change);
+  void drop_old(const Change& change);
+  void remember_replaced(const Change& change);
+  Style style_of(const Change& change, const Anchor& anchor);
+  bool add_new(const Change& change, const Anchor& anchor);
+  bool replaces_marker(const Row& row) const;
+  void close_gap_behind_marker(Row& row);
   bool replaces_bullet(const Row& row) const;
   void part_from_leaders(Row& row) const;
   void take_place(const Change& change);

@@ -455,45 +455,124 @@ bool is_section(std::u32string_view word) {
 
 }  // namespace
 
+/// Bullets come from fonts of signs.
+bool RowBuilder::keeps_own_font(const std::u32string& text, size_t shown) {
+  return (text.size() == 1 && (is_bullet(text[0]) || is_mark(text[0]))) ||
+         letters_.says_other_letters(*page_.shown[shown].state.font) ||
+         !has_letters(page_.shown[shown]) || !letters_.word(text, shown, style_);
+}
+
+/// What the old text has from `next` to `end`, in pieces that looked alike.
+void RowBuilder::add_pieces(size_t next, size_t end, std::vector<Change>& all) {
+  while (next < end) {
+    const size_t glyph = text_.sources[next].glyph, start = next++;
+    // Pictures may have names, but no letters.
+    constexpr size_t longest_ligature = 4;
+    if (glyph == nothing || page_.glyphs[glyph].text.size() > longest_ligature) continue;
+    const size_t shown = page_.glyphs[glyph].shown;
+    // The accent of a capital may be drawn by itself.
+    const auto goes_on = [&](size_t i) {
+      return text_.sources[i].glyph != nothing &&
+             (page_.glyphs[text_.sources[i].glyph].shown == shown ||
+              pdf::fonts::ComposedText::of(text_.text.substr(i - 1, 2)).letters.size() == 1);
+    };
+    while (next < end && goes_on(next)) ++next;
+    const std::u32string text = text_.text.substr(start, next - start);
+    all.push_back({.start = start,
+                   .end = next,
+                   .text = text,
+                   .keeps_font = keeps_own_font(text, shown),
+                   .is_old = true});
+  }
+}
+
+/// Every word is written anew.
+std::vector<Change> RowBuilder::with_old_words(std::vector<Change> changes) {
+  std::vector<Change> all;
+  size_t next = 0;
+  for (Change& change : changes) {
+    add_pieces(next, change.start, all);
+    next = change.end;
+    all.push_back(std::move(change));
+  }
+  add_pieces(next, text_.text.size(), all);
+  return all;
+}
+
+void RowBuilder::open_row_for(const Change& change) {
+  if (rows_.empty())
+    open_row(text_.sources[std::min(change.start, text_.sources.size() - 1)].line);
+  else if (replaces_first_word(change))
+    open_row(text_.sources[change.start].line);
+  if (change.start < text_.sources.size()) follow_divided_word(change);
+}
+
+void RowBuilder::drop_old(const Change& change) {
+  for (size_t i = change.start; i < change.end; ++i) {
+    const auto [glyph, line] = text_.sources[i];
+    if (glyph != nothing && (dropped.empty() || dropped.back() != glyph)) dropped.push_back(glyph);
+    touched_.insert(line);
+    // What was divided here is gone, unless the rest of it stays.
+    const bool is_end = i + 1 == change.end;
+    const bool goes_on =
+        is_end &&
+        (change.text.empty() ? change.start > 0 && text_.sources[change.start - 1].glyph != nothing
+                             : !is_blank(change.text.back()));
+    if (i + 1 < text_.sources.size() && text_.sources[i + 1].line != line && !goes_on)
+      drop_hyphen(line);
+  }
+}
+
+void RowBuilder::remember_replaced(const Change& change) {
+  replaced_ = change.start < change.end ? text_.sources[change.start].glyph : nothing;
+  replaced_capitals_ = replaced_ == nothing ? std::nullopt : sizes_in_word(change.start);
+  passage_ = {letter_at(change, 1. / 3), letter_at(change, 2. / 3)};
+}
+
+Style RowBuilder::style_of(const Change& change, const Anchor& anchor) {
+  Style style = style_;
+  if (change.keeps_font) {
+    style = {.scale = style_.scale, .colour = style_.colour};
+    const bool is_marker = change.start == 0 && change.end == 1 && change.end < text_.text.size();
+    if (style_.bold && !(is_marker && is_bullet(change.text[0])))
+      style.outline = outline_for(*style_.bold, page_.glyphs[anchor.glyph].shown);
+  }
+  style.is_whole = change.is_whole, style.is_old = change.is_old;
+  style.is_plain_case =
+      !change.is_old && letters_.lacks_some_small_capitals(change.text, anchor.shown);
+  return style;
+}
+
+/// Returns whether some font has all of their letters.
+bool RowBuilder::add_new(const Change& change, const Anchor& anchor) {
+  Style style = style_of(change, anchor);
+  const std::vector<size_t> replaced = letters_replaced_by(change);
+  const std::u32string& text = change.text;
+  for (size_t start = 0; start < text.size();) {
+    if (is_blank(text[start])) {
+      add_new_blank(text[start] == U'\n');
+      ++start;
+      continue;
+    }
+    size_t end = start;
+    while (end < text.size() && !is_blank(text[end])) ++end;
+    const bool blank_follows = end < text.size() && text[end] != U'\n';
+    if (!has_row_) begin_row(change, start);
+    style.is_inside_word = start == 0 && change.start > 0 &&
+                           u_isalpha(static_cast<UChar32>(text_.text[change.start - 1])) != 0;
+    if (!add_text(
+            text.substr(start, end - start), anchor, style, blank_follows,
+            change.is_old ? change.start + start : nothing,
+            replaced.empty() ? std::span<const size_t>() : std::span(replaced).subspan(start)))
+      return false;
+    start = end;
+  }
+  return true;
+}
+
 std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
   changes = around_figures(whole_passages(std::move(changes)));
-  if (!style_.is_plain()) {
-    using pdf::fonts::ComposedText;
-    // Every word is written anew, in pieces that looked alike.
-    std::vector<Change> all;
-    size_t next = 0;
-    auto add_until = [&](size_t end) {
-      while (next < end) {
-        size_t glyph = text_.sources[next].glyph, start = next++;
-        // Pictures may have names, but no letters.
-        constexpr size_t longest_ligature = 4;
-        if (glyph == nothing || page_.glyphs[glyph].text.size() > longest_ligature) continue;
-        // The accent of a capital may be drawn by itself.
-        while (next < end && text_.sources[next].glyph != nothing &&
-               (page_.glyphs[text_.sources[next].glyph].shown == page_.glyphs[glyph].shown ||
-                ComposedText::of(text_.text.substr(next - 1, 2)).letters.size() == 1))
-          ++next;
-        Change& same = all.emplace_back(Change{.start = start,
-                                               .end = next,
-                                               .text = text_.text.substr(start, next - start),
-                                               .is_old = true});
-        // Bullets come from fonts of signs.
-        const size_t shown = page_.glyphs[glyph].shown;
-        same.keeps_font =
-            (same.text.size() == 1 && (is_bullet(same.text[0]) || is_mark(same.text[0]))) ||
-            letters_.says_other_letters(*page_.shown[shown].state.font) ||
-            !has_letters(page_.shown[shown]) || !letters_.word(same.text, shown, style_);
-      }
-    };
-    for (Change& change : changes) {
-      add_until(change.start);
-      next = change.end;
-      all.push_back(std::move(change));
-    }
-    add_until(text_.text.size());
-    changes = std::move(all);
-  }
-
+  if (!style_.is_plain()) changes = with_old_words(std::move(changes));
   find_known_words(changes);
   size_t next = 0;
   for (Change& change : changes) {
@@ -501,65 +580,15 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
       keep_other_looks(change);
     widen_to_glyphs(change);
     for (; next < change.start; ++next) add_old(next);
-    Anchor anchor = anchor_of(change);
+    const Anchor anchor = anchor_of(change);
     if (anchor.glyph == nothing) return std::nullopt;
     change.is_whole |= replaces_squares(change, anchor);
-    if (rows_.empty())
-      open_row(text_.sources[std::min(change.start, text_.sources.size() - 1)].line);
-    else if (replaces_first_word(change))
-      open_row(text_.sources[change.start].line);
-    if (change.start < text_.sources.size()) follow_divided_word(change);
-    for (size_t i = change.start; i < change.end; ++i) {
-      size_t glyph = text_.sources[i].glyph;
-      if (glyph != nothing && (dropped.empty() || dropped.back() != glyph))
-        dropped.push_back(glyph);
-      touched_.insert(text_.sources[i].line);
-      // What was divided here is gone, unless the rest of it stays.
-      const bool is_end = i + 1 == change.end;
-      const bool goes_on =
-          is_end && (change.text.empty()
-                         ? change.start > 0 && text_.sources[change.start - 1].glyph != nothing
-                         : !is_blank(change.text.back()));
-      if (i + 1 < text_.sources.size() && text_.sources[i + 1].line != text_.sources[i].line &&
-          !goes_on)
-        drop_hyphen(text_.sources[i].line);
-    }
+    open_row_for(change);
+    drop_old(change);
     take_place(change);
-    replaced_ = change.start < change.end ? text_.sources[change.start].glyph : nothing;
-    replaced_capitals_ = replaced_ == nothing ? std::nullopt : sizes_in_word(change.start);
-    passage_ = {letter_at(change, 1. / 3), letter_at(change, 2. / 3)};
+    remember_replaced(change);
     rows_.back().edited = true;
-
-    Style style = style_;
-    if (change.keeps_font) {
-      style = {.scale = style_.scale, .colour = style_.colour};
-      const bool is_marker = change.start == 0 && change.end == 1 && change.end < text_.text.size();
-      if (style_.bold && !(is_marker && is_bullet(change.text[0])))
-        style.outline = outline_for(*style_.bold, page_.glyphs[anchor.glyph].shown);
-    }
-    style.is_whole = change.is_whole, style.is_old = change.is_old;
-    const std::vector<size_t> replaced = letters_replaced_by(change);
-    const std::u32string& text = change.text;
-    style.is_plain_case = !change.is_old && letters_.lacks_some_small_capitals(text, anchor.shown);
-    for (size_t start = 0; start < text.size();) {
-      if (is_blank(text[start])) {
-        add_new_blank(text[start] == U'\n');
-        ++start;
-        continue;
-      }
-      size_t end = start;
-      while (end < text.size() && !is_blank(text[end])) ++end;
-      bool blank_follows = end < text.size() && text[end] != U'\n';
-      if (!has_row_) begin_row(change, start);
-      style.is_inside_word = start == 0 && change.start > 0 &&
-                             u_isalpha(static_cast<UChar32>(text_.text[change.start - 1])) != 0;
-      if (!add_text(
-              text.substr(start, end - start), anchor, style, blank_follows,
-              change.is_old ? change.start + start : nothing,
-              replaced.empty() ? std::span<const size_t>() : std::span(replaced).subspan(start)))
-        return std::nullopt;
-      start = end;
-    }
+    if (!add_new(change, anchor)) return std::nullopt;
     next = change.end;
     is_changed_ = true;
     was_deletion_ = change.text.empty();
@@ -569,21 +598,30 @@ std::optional<std::vector<Row>> RowBuilder::build(std::vector<Change> changes) {
     if (!has_row_) add_row();
     rows_.back().ends_early = true;
   }
-  for (Row& row : rows_)
-    if (row.edited) {
-      part_from_leaders(row);
-      // Another text in place of "2.   Title" or "3   Title" has no hole behind its first word.
-      if (row.words.size() > 1 && row.words[0].is_new && row.words[1].is_new &&
-          ((row.behind_marker > 0 && row.words[1].gap == row.behind_marker) ||
-           (row.words[1].tab && row.index != nothing && !old_words_[row.index].empty() &&
-            is_number(old_words_[row.index][0]))) &&
-          !is_behind_marker(row, 1) && !is_section(row.words[0].text) && !is_number(row.words[0]))
-        row.words[1].gap = letters_.blank(shown_, style_), row.words[1].tab = false;
-      if (replaces_bullet(row))
-        row.words[1].gap = letters_.blank(shown_of(row.words[0].letters.back()), style_),
-        row.words[1].tab = false;
-    }
+  for (Row& row : rows_) {
+    if (!row.edited) continue;
+    part_from_leaders(row);
+    close_gap_behind_marker(row);
+  }
   return std::move(rows_);
+}
+
+/// Another text in place of "2.   Title" or "3   Title" has no hole behind its first word.
+bool RowBuilder::replaces_marker(const Row& row) const {
+  if (row.words.size() < 2 || !row.words[0].is_new || !row.words[1].is_new) return false;
+  const bool had_gap = row.behind_marker > 0 && row.words[1].gap == row.behind_marker;
+  const bool had_number = row.words[1].tab && row.index != nothing &&
+                          !old_words_[row.index].empty() && is_number(old_words_[row.index][0]);
+  return (had_gap || had_number) && !is_behind_marker(row, 1) && !is_section(row.words[0].text) &&
+         !is_number(row.words[0]);
+}
+
+void RowBuilder::close_gap_behind_marker(Row& row) {
+  const auto close = [&](size_t shown) {
+    row.words[1].gap = letters_.blank(shown, style_), row.words[1].tab = false;
+  };
+  if (replaces_marker(row)) close(shown_);
+  if (replaces_bullet(row)) close(shown_of(row.words[0].letters.back()));
 }
 
 /// A word in its place is one with the text behind it.
