@@ -52,6 +52,15 @@ class RowBuilder {
   using Look = std::tuple<const ShownFont*, double, std::string_view>;
   using SizesOfCapitals = std::optional<std::pair<double, double>>;
 
+  /// A line of the page whose columns are looked for.
+  struct LineWords {
+    const std::vector<Word>& words;
+    const Line& line;
+    bool flows, goes_on;  ///< into the next one, from the one above
+    bool is_even;         ///< its letters have one width
+    bool is_axis;
+  };
+
   // Rows and their columns: row_builder.cpp
   void find_cells(std::vector<Word>& words, const Line& line) const;
   bool is_exponent(const Line& line, size_t before, size_t glyph, double gap) const;
@@ -60,6 +69,15 @@ class RowBuilder {
                        const std::vector<size_t>& last_letters);
   template <class Use>
   void for_each_cell_near(const Line& line, double gap, Use use) const;
+  static bool begins_sentence(const LineWords& all, size_t first, size_t i);
+  bool has_even_letters(const Line& line) const;
+  bool ends_with_others(const LineWords& all, size_t first, double right) const;
+  bool is_item(const LineWords& all, size_t i) const;
+  bool is_cell(const LineWords& all, size_t i) const;
+  bool is_wide_blank(const LineWords& all, size_t first, size_t i) const;
+  bool is_even_blank(const LineWords& all, size_t i) const;
+  std::vector<bool> find_menu_gaps(const LineWords& all) const;
+  bool ends_cell(const LineWords& all, size_t first) const;
   void find_columns(std::vector<Word>& words, const Line& line, bool flows, bool goes_on);
   bool begins_below(const Line& line, double left) const;
   bool follows_label(const std::vector<Word>& words, size_t i, const Line& line) const;

@@ -193,45 +193,131 @@ bool is_scale(const std::vector<Word>& words, double size) {
          (are_apart && farthest <= 0.1 * size);
 }
 
+double end_of(const Word& word) {
+  return word.left + word.width;
+}
+
 /// Where the words behind a tab end.
 double right_of_part(const std::vector<Word>& words, size_t first) {
   size_t last = first;
   while (last + 1 < words.size() && !words[last + 1].tab) ++last;
-  return words[last].left + words[last].width;
+  return end_of(words[last]);
 }
 
 }  // namespace
+
+/// Letters of one width end below each other by accident: only wide gaps make columns of words.
+bool RowBuilder::has_even_letters(const Line& line) const {
+  const auto [narrowest, widest] =
+      std::ranges::minmax(line.glyphs, {}, [&](size_t glyph) { return page_.glyphs[glyph].width; });
+  return page_.glyphs[widest].width < 1.01 * page_.glyphs[narrowest].width;
+}
+
+bool RowBuilder::ends_with_others(const LineWords& all, size_t first, double right) const {
+  constexpr double one_blank = 0.8, usual = 0.4;
+  const Word& word = all.words[first];
+  return ends_column(all.line, word.left, right,
+                     all.is_even && !is_number(word) ? one_blank : usual);
+}
+
+/// What follows the number of an item, or a line of a table, keeps its place.
+bool RowBuilder::is_item(const LineWords& all, size_t i) const {
+  const Word &last = all.words[i - 1], &word = all.words[i];
+  const bool is_behind_number = i == 1 && is_number(last);
+  const bool is_numbered = is_behind_number && last.text.size() > 1 &&
+                           (last.text.ends_with(U')') || last.text.ends_with(U'.'));
+  return (is_numbered && word.tab && !all.goes_on) ||
+         (is_behind_number && begins_below(all.line, word.left)) ||
+         follows_label(all.words, i, all.line);
+}
+
+bool RowBuilder::is_cell(const LineWords& all, size_t i) const {
+  const double from = end_of(all.words[i - 1]), to = all.words[i].left;
+  return all.is_axis || is_divided(all.line, from, to) || holds_picture(all.line, from, to);
+}
+
+/// Behind a full stop many writers leave more room, and what follows may stand below others.
+/// `first`: of the words since the last tab.
+bool RowBuilder::begins_sentence(const LineWords& all, size_t first, size_t i) {
+  constexpr size_t a_few = 3;
+  const Word& last = all.words[i - 1];
+  const bool has_capital = u_isUUppercase(static_cast<UChar32>(all.words[i].text.front())) != 0;
+  return last.text.ends_with(U'.') &&
+         (i - first >= a_few
+              ? all.flows || has_capital
+              : all.flows && all.goes_on && i - first > 1 && has_capital && !is_number(last));
+}
+
+/// A wide gap that is no tab.
+bool RowBuilder::is_wide_blank(const LineWords& all, size_t first, size_t i) const {
+  const Word &last = all.words[i - 1], &word = all.words[i];
+  // Programs write two blanks here and there, too.
+  const bool is_in_sentence = i == 1 && all.goes_on && is_number(last);
+  const bool may_be_blank =
+      all.flows || ((i > 1 || is_in_sentence) && word.gap < 1.5 * all.line.size);
+  return word.tab && may_be_blank &&
+         (begins_sentence(all, first, i) ||
+          (!begins_column(all.line, word.left) &&
+           (all.flows || is_in_sentence || !ends_with_others(all, i, all.line.right))));
+}
+
+/// "def f(a, b, c):" or "1134 Budapest", unless other rows have their words there.
+bool RowBuilder::is_even_blank(const LineWords& all, size_t i) const {
+  constexpr double one_blank = 0.8;
+  const Word &last = all.words[i - 1], &word = all.words[i];
+  return all.is_even && word.gap < one_blank * all.line.size && !is_number(word) &&
+         (!is_number(last) || !has_numbered_rows(all.line, word.left));
+}
+
+/// The entries of a menu are all equally far apart. Those of "ls;  cd;  cat" are a sentence.
+std::vector<bool> RowBuilder::find_menu_gaps(const LineWords& all) const {
+  constexpr double exact = 0.02;
+  std::vector<bool> found(all.words.size(), false);
+  if (all.flows || paragraph_.alignment == Alignment::Justify) return found;
+  for (size_t i = 1; i < all.words.size(); ++i) {
+    const Word &last = all.words[i - 1], &word = all.words[i];
+    found[i] = word.tab && !word.leader && !last.text.ends_with(U';') &&
+               !last.text.ends_with(U',') &&
+               std::ranges::count_if(all.words, [&](const Word& other) {
+                 return other.tab && std::abs(other.gap - word.gap) < exact * all.line.size;
+               }) > 1;
+  }
+  return found;
+}
+
+/// See Row. `first`: of the words behind the last tab.
+bool RowBuilder::ends_cell(const LineWords& all, size_t first) const {
+  const std::vector<Word>& words = all.words;
+  const Line& line = all.line;
+  const bool is_numbered = first == 1 && !is_number(words[1]) &&
+                           (is_number(words[0]) || is_bracketed(words[0].text) ||
+                            std::ranges::all_of(words[0].text, is_bullet));
+  if (first == 0 || words[first].leader || is_numbered) return false;
+  if (words[first - 1].leader || runs_across_page(page_, line)) return true;
+  if (!ends_with_others(all, first, line.right)) return false;
+  // Several numbers, below others: the first one stays when the last one goes.
+  bool begins_with_others = false;
+  for_each_cell_near(line, 0.4, [&](double start, double) {
+    begins_with_others |= std::abs(start - words[first].left) < 0.05 * line.size;
+  });
+  return !begins_with_others || first + 1 == words.size();
+}
 
 /// A wide gap in a line that flows on, or one that is not so wide, is a tab only where other texts
 /// begin at the same place. And amounts and numbers often end at one edge, whatever they begin
 /// with.
 void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool flows,
                               bool goes_on) {
+  const bool is_single = paragraph_.lines.size() == 1;
+  if (is_single) sign_ = find_aligned_sign(page_, lines_, line);
+  const LineWords all{.words = words,
+                      .line = line,
+                      .flows = flows,
+                      .goes_on = goes_on,
+                      .is_even = has_even_letters(line),
+                      .is_axis = is_single && is_scale(words, line.size)};
+  const std::vector<bool> menu_gaps = find_menu_gaps(all);
   size_t first = 0;
-  // Letters of one width end below each other by accident: only wide gaps make columns of words.
-  const auto [narrowest, widest] =
-      std::ranges::minmax(line.glyphs, {}, [&](size_t glyph) { return page_.glyphs[glyph].width; });
-  const bool is_even = page_.glyphs[widest].width < 1.01 * page_.glyphs[narrowest].width;
-  const auto ends_with_others = [&](size_t from, double right) {
-    constexpr double one_blank = 0.8, usual = 0.4;
-    return ends_column(line, words[from].left, right,
-                       is_even && !is_number(words[from]) ? one_blank : usual);
-  };
-  const bool is_axis = paragraph_.lines.size() == 1 && is_scale(words, line.size);
-  if (paragraph_.lines.size() == 1) sign_ = find_aligned_sign(page_, lines_, line);
-  // The entries of a menu are all equally far apart. Those of "ls;  cd;  cat" are a sentence.
-  const auto is_menu_gap = [&](size_t i) {
-    constexpr double exact = 0.02;
-    const Word& word = words[i];
-    return i > 0 && !flows && paragraph_.alignment != Alignment::Justify && word.tab &&
-           !word.leader && !words[i - 1].text.ends_with(U';') &&
-           !words[i - 1].text.ends_with(U',') &&
-           std::ranges::count_if(words, [&](const Word& other) {
-             return other.tab && std::abs(other.gap - word.gap) < exact * line.size;
-           }) > 1;
-  };
-  std::vector<bool> menu_gaps;
-  for (size_t i = 0; i < words.size(); ++i) menu_gaps.push_back(is_menu_gap(i));
   for (size_t i = 1; i < words.size(); ++i) {
     Word& word = words[i];
     const Word& last = words[i - 1];
@@ -239,66 +325,27 @@ void RowBuilder::find_columns(std::vector<Word>& words, const Line& line, bool f
       word.tab = false, word.keeps_gap = true;
       continue;
     }
+    const double right = end_of(last);
     // One equation below the other.
     if (sign_ != nothing && word.letters.front().glyph == sign_) {
       word.tab = true;
-      word.column_end = last.left + last.width;
+      word.column_end = right;
       first = i;
       continue;
     }
-    // Programs write two blanks here and there, too.
-    const bool is_in_sentence = i == 1 && goes_on && is_number(last);
-    const bool may_be_blank = flows || ((i > 1 || is_in_sentence) && word.gap < 1.5 * line.size);
-    // What follows the number of an item, or a line of a table, keeps its place.
-    const bool is_behind_number = i == 1 && is_number(last);
-    const bool is_numbered_item = is_behind_number && last.text.size() > 1 &&
-                                  (last.text.ends_with(U')') || last.text.ends_with(U'.'));
-    const bool is_item = (is_numbered_item && word.tab && !is_in_sentence) ||
-                         (is_behind_number && begins_below(line, word.left)) ||
-                         follows_label(words, i, line);
-    const bool is_cell = is_axis || is_divided(line, last.left + last.width, word.left) ||
-                         holds_picture(line, last.left + last.width, word.left);
-    word.tab |= is_item || is_cell;
-    // Behind a full stop many writers leave more room, and what follows may stand below others.
-    constexpr size_t a_few = 3;
-    const bool has_capital = u_isUUppercase(static_cast<UChar32>(word.text.front())) != 0;
-    const bool begins_sentence =
-        last.text.ends_with(U'.') &&
-        (i - first >= a_few ? flows || has_capital
-                            : flows && goes_on && i - first > 1 && has_capital && !is_number(last));
-    if (word.tab && may_be_blank && !is_item && !is_cell && !menu_gaps[i] && !word.leader &&
-        !last.leader &&
-        (begins_sentence || (!begins_column(line, word.left) &&
-                             (flows || is_in_sentence || !ends_with_others(i, line.right)))))
-      word.tab = false;
-    // "def f(a, b, c):" or "1134 Budapest", unless other rows have their words there.
-    constexpr double one_blank = 0.8;
-    if (is_even && word.gap < one_blank * line.size && !is_item && !is_cell && !word.leader &&
-        !last.leader && !is_number(word) &&
-        (!is_number(last) || !has_numbered_rows(line, word.left)))
+    const bool stays = is_item(all, i) || is_cell(all, i), has_leader = word.leader || last.leader;
+    if (stays)
+      word.tab = true;
+    else if (!has_leader &&
+             ((!menu_gaps[i] && is_wide_blank(all, first, i)) || is_even_blank(all, i)))
       word.tab = false;
     if (!word.tab) continue;
-    const double right = last.left + last.width;
-    word.in_column = is_item || is_cell || word.leader || last.leader || word.column_end ||
-                     meets_others(line, word.left, right_of_part(words, i));
+    word.in_column = stays || has_leader || meets_others(line, word.left, right_of_part(words, i));
     // Titles may end where others do, but dots lead on from wherever that is.
-    if (!last.leader && !word.leader && ends_with_others(first, right)) word.column_end = right;
+    if (!has_leader && ends_with_others(all, first, right)) word.column_end = right;
     first = i;
   }
-  const bool is_numbered = first == 1 && !is_number(words[1]) &&
-                           (is_number(words[0]) || is_bracketed(words[0].text) ||
-                            std::ranges::all_of(words[0].text, is_bullet));
-  // Several numbers, below others: the first one stays when the last one goes.
-  const auto begins_with_others = [&] {
-    bool found = false;
-    for_each_cell_near(line, 0.4, [&](double start, double) {
-      found |= std::abs(start - words[first].left) < 0.05 * line.size;
-    });
-    return found && first + 1 < words.size();
-  };
-  ends_cell_.push_back(first > 0 && !words[first].leader && !is_numbered &&
-                       (words[first - 1].leader || runs_across_page(page_, line) ||
-                        (ends_with_others(first, line.right) && !begins_with_others())));
+  ends_cell_.push_back(ends_cell(all, first));
 }
 
 /// Whether the next line of the paragraph begins there.
