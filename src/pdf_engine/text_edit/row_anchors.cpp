@@ -328,24 +328,22 @@ size_t RowBuilder::before_leader(size_t character) const {
   return start > 0 && dots > fewest ? start : character;
 }
 
-RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
-  const auto& sources = text_.sources;
-  auto anchor = [&](size_t character, bool behind) {
-    size_t glyph = sources[character].glyph;
-    const Line& line = line_of(character);
-    return Anchor{page_.glyphs[glyph].shown, glyph, behind,
-                  line.y(page_.glyphs[glyph].origin) - line.base};
-  };
-  if (change.like != nothing) return anchor(change.like, false);
-  // "<word>" in brackets of another font. Some bullets say that they are letters.
-  const auto is_letter = [&](size_t i) {
-    return sources[i].glyph != nothing && !is_bullet(text_.text[i]) &&
-           u_isalnum(static_cast<UChar32>(text_.text[i]));
-  };
-  // Several words look like most of the old ones. Names of files and commands may be long: those in
-  // typewriter letters count less, and so do bold and slanted ones.
-  std::map<Look, size_t> looks;
-  size_t most = 0;
+RowBuilder::Anchor RowBuilder::anchor_at(size_t character, bool behind) const {
+  const size_t glyph = text_.sources[character].glyph;
+  const Line& line = line_of(character);
+  return {page_.glyphs[glyph].shown, glyph, behind, line.y(page_.glyphs[glyph].origin) - line.base};
+}
+
+/// "<word>" in brackets of another font. Some bullets say that they are letters.
+bool RowBuilder::has_letter(size_t character) const {
+  return text_.sources[character].glyph != nothing && !is_bullet(text_.text[character]) &&
+         u_isalnum(static_cast<UChar32>(text_.text[character]));
+}
+
+/// Several words look like most of the old ones. Names of files and commands may be long: those in
+/// typewriter letters count less, and so do bold and slanted ones.
+std::optional<size_t> RowBuilder::letter_like_most(const Change& change) const {
+  if (!is_passage(change)) return std::nullopt;
   const auto weight = [&](const Look& look) -> size_t {
     constexpr size_t name = 1, title = 2, prose = 3;
     const FontLook& font = letters_.look_of(*std::get<const ShownFont*>(look));
@@ -353,112 +351,144 @@ RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
            : font.italic || font.bold                          ? title
                                                                : prose;
   };
-  if (is_passage(change))
-    for (size_t i = change.start; i < change.end; ++i)
-      if (is_letter(i) && !is_link(i)) {
-        const Look look = look_of(i);
-        most = std::max(most, looks[look] += weight(look));
-      }
-  // Or a word begins in small capitals and goes on in the usual size.
-  constexpr double small = 0.85;
-  const auto goes_on_larger = [&](size_t i) {
-    return i + 1 < change.end && is_letter(i + 1) && look_of(i + 1) != look_of(i) &&
-           std::get<double>(look_of(i)) < small * std::get<double>(look_of(i + 1));
-  };
-  // The font of a word may lack its "ệ", but not what takes the place of that.
+  std::map<Look, size_t> looks;
+  size_t most = 0;
+  for (size_t i = change.start; i < change.end; ++i)
+    if (has_letter(i) && !is_link(i)) {
+      const Look look = look_of(i);
+      most = std::max(most, looks[look] += weight(look));
+    }
+  for (size_t i = change.start; i < change.end && most > 0; ++i)
+    if (has_letter(i) && looks[look_of(i)] == most) return i;
+  return std::nullopt;
+}
+
+/// The font of a word may lack its "ệ", but not what takes the place of that.
+size_t RowBuilder::plain_letter_before(size_t character, std::u32string_view text) const {
   constexpr char32_t first_foreign = 0x80;
   const auto is_plain = [](char32_t c) { return c < first_foreign; };
-  const auto of_its_word = [&](size_t i) {
-    size_t before = i;
-    while (before > 0 && !is_plain(text_.text[before]) && is_letter(before - 1)) --before;
-    const Look own = look_of(i), other = look_of(before);
-    return is_plain(text_.text[before]) && std::ranges::all_of(change.text, is_plain) &&
-                   std::get<1>(own) == std::get<1>(other) && std::get<2>(own) == std::get<2>(other)
-               ? before
-               : i;
+  size_t before = character;
+  while (before > 0 && !is_plain(text_.text[before]) && has_letter(before - 1)) --before;
+  const Look own = look_of(character), other = look_of(before);
+  return is_plain(text_.text[before]) && std::ranges::all_of(text, is_plain) &&
+                 std::get<1>(own) == std::get<1>(other) && std::get<2>(own) == std::get<2>(other)
+             ? before
+             : character;
+}
+
+/// Nothing when the change takes no letters away.
+std::optional<RowBuilder::Anchor> RowBuilder::anchor_of_letters(const Change& change) const {
+  if (const auto like = letter_like_most(change))
+    return anchor_at(behind_kerning(*like, change.end), false);
+  size_t first = change.start;
+  while (first < change.end && !has_letter(first)) ++first;
+  if (first == change.end) return std::nullopt;
+  size_t last = first;  // that looks so
+  while (last + 1 < change.end && has_letter(last + 1) && look_of(last + 1) == look_of(first))
+    ++last;
+  // Or a word begins in small capitals and goes on in the usual size.
+  constexpr double small = 0.85;
+  if (last + 1 < change.end && has_letter(last + 1) &&
+      std::get<double>(look_of(last)) < small * std::get<double>(look_of(last + 1)))
+    return anchor_at(last + 1, false);
+  if (const size_t own = plain_letter_before(first, change.text); own != first)
+    return anchor_at(own, true);
+  return anchor_at(behind_kerning(first, change.end), false);
+}
+
+/// In the place of a sign.
+RowBuilder::Anchor RowBuilder::anchor_of_sign(const Change& change, size_t sign) const {
+  const auto& sources = text_.sources;
+  const auto is_alphabetic = [](char32_t c) {
+    return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;
   };
-  for (size_t i = change.start; i < change.end; ++i)
-    if (is_letter(i) && (most == 0 || looks[look_of(i)] == most)) {
-      size_t like = i;
-      while (most == 0 && like + 1 < change.end && is_letter(like + 1) &&
-             look_of(like + 1) == look_of(i))
-        ++like;
-      if (most == 0 && goes_on_larger(like)) return anchor(like + 1, false);
-      if (const size_t own = of_its_word(i); most == 0 && own != i) return anchor(own, true);
-      return anchor(behind_kerning(i, change.end), false);
+  if (std::ranges::none_of(change.text, is_alphabetic)) return anchor_at(sign, false);
+  const auto is_of_word = [&](size_t i) { return has_letter(i) && is_alphabetic(text_.text[i]); };
+  // Words look like those in front of it.
+  for (size_t i = sign; i-- > 0 && sources[i].line == sources[sign].line;)
+    if (is_of_word(i) && (is_link(i) == is_link(sign) || before_leader(sign) != sign)) {
+      if (!differ_in_colour(sign, i)) return anchor_at(body_letter(i), true);
+      // In its own colour, but not as low as the star in "Package: *".
+      Anchor found = anchor_at(sign, false);
+      found.lift = anchor_at(i, false).lift;
+      return found;
     }
-  for (size_t i = change.start; i < change.end; ++i)
-    if (sources[i].glyph != nothing) {
-      // Words in the place of a sign look like those in front of it.
-      const auto is_alphabetic = [](char32_t c) {
-        return u_isUAlphabetic(static_cast<UChar32>(c)) != 0;
-      };
-      const bool is_word = std::ranges::any_of(change.text, is_alphabetic);
-      for (size_t k = i; is_word && k-- > 0 && sources[k].line == sources[i].line;)
-        if (is_letter(k) && is_alphabetic(text_.text[k]) &&
-            (is_link(k) == is_link(i) || before_leader(i) != i)) {
-          if (!differ_in_colour(i, k)) return anchor(body_letter(k), true);
-          // In its own colour, but not as low as the star in "Package: *".
-          Anchor found = anchor(i, false);
-          found.lift = anchor(k, false).lift;
-          return found;
-        }
-      // Or behind it, as in front of an item.
-      for (size_t k = change.end;
-           is_word && !is_letter(i) && k < sources.size() && text_.text[k] != U'\n'; ++k)
-        if (is_letter(k) && is_alphabetic(text_.text[k]) && !differ_in_colour(i, k))
-          return anchor(k, false);
-      return anchor(i, false);
-    }
-  // The first words of an item look like the next ones, not like the dash in front of them.
+  // Or behind it, as in front of an item.
+  for (size_t i = change.end; !has_letter(sign) && i < sources.size() && text_.text[i] != U'\n';
+       ++i)
+    if (is_of_word(i) && !differ_in_colour(sign, i)) return anchor_at(i, false);
+  return anchor_at(sign, false);
+}
+
+/// The first words of an item look like the next ones, not like the dash in front of them.
+std::optional<RowBuilder::Anchor> RowBuilder::anchor_in_item(const Change& change) const {
+  const auto& sources = text_.sources;
   size_t begin = change.start;
-  while (begin > 0 && text_.text[begin - 1] != U'\n' && !is_letter(begin - 1)) --begin;
+  while (begin > 0 && text_.text[begin - 1] != U'\n' && !has_letter(begin - 1)) --begin;
   const bool is_first = begin == 0 || text_.text[begin - 1] == U'\n';
   const bool has_marker =
       is_first && std::any_of(sources.begin() + static_cast<long>(begin),
                               sources.begin() + static_cast<long>(change.start),
                               [](const auto& it) { return it.glyph != nothing; });
-  if (has_marker && std::ranges::any_of(change.text, [](char32_t c) {
+  if (!has_marker || std::ranges::none_of(change.text, [](char32_t c) {
         return u_isalnum(static_cast<UChar32>(c)) != 0;
       }))
-    for (size_t i = change.start; i < sources.size() && text_.text[i] != U'\n'; ++i)
-      if (is_letter(i)) return anchor(i, false);
+    return std::nullopt;
+  for (size_t i = change.start; i < sources.size() && text_.text[i] != U'\n'; ++i)
+    if (has_letter(i)) return anchor_at(i, false);
+  return std::nullopt;
+}
+
+/// Of new words in front of others.
+RowBuilder::Anchor RowBuilder::anchor_before(const Change& change) const {
+  const size_t next = change.start;
+  const auto& sources = text_.sources;
+  if (const auto before = word_before(change)) return anchor_at(body_letter(*before), true);
+  if (!stands_for_itself(next) && !is_bullet(text_.text[next])) return anchor_at(next, false);
+  for (size_t i = next; i-- > 0 && sources[i].line == sources[next].line;)
+    if (has_letter(i)) return anchor_at(body_letter(i), true);
+  // Or like those behind it: "{one, two}@example.org", in brackets of another font.
+  // In front of the bold dash of an item, like the item.
+  const bool is_marker = next + 1 < sources.size() && text_.text[next + 1] == U' ';
+  for (size_t i = next; i < sources.size() && text_.text[i] != (is_marker ? U'\n' : U' '); ++i)
+    if (has_letter(i) && (is_marker || look_of(i) == usual_look())) return anchor_at(i, false);
+  return anchor_at(next, false);
+}
+
+/// Of new letters or words behind others, the last of which is `last`.
+RowBuilder::Anchor RowBuilder::anchor_behind(const Change& change, size_t last) const {
   const bool begins_word = !change.text.empty() && is_blank(change.text.front());
-  bool follows_word = change.start > 0 && sources[change.start - 1].glyph != nothing;
-  const bool meets_leader = before_leader(change.start) != change.start;
-  if (!follows_word && !meets_leader && change.start < sources.size() &&
-      sources[change.start].glyph != nothing) {
-    if (const auto before = word_before(change)) return anchor(body_letter(*before), true);
-    if (size_t before = change.start; stands_for_itself(before) || is_bullet(text_.text[before])) {
-      while (before-- > 0 && sources[before].line == sources[change.start].line)
-        if (is_letter(before)) return anchor(body_letter(before), true);
-      // Or like those behind it: "{one, two}@example.org", in brackets of another font.
-      // In front of the bold dash of an item, like the item.
-      const bool is_marker =
-          change.start + 1 < sources.size() && text_.text[change.start + 1] == U' ';
-      for (size_t i = change.start;
-           i < sources.size() && text_.text[i] != (is_marker ? U'\n' : U' '); ++i)
-        if (is_letter(i) && (is_marker || look_of(i) == usual_look())) return anchor(i, false);
-    }
-    return anchor(change.start, false);
-  }
-  for (size_t i = before_leader(change.start); i-- > 0;) {
-    if (sources[i].glyph == nothing) continue;
-    const bool is_prose = begins_word && std::ranges::count(change.text, U' ') > 1;
-    const size_t like = is_prose      ? body_letter(letter_before_formula(i))
-                        : begins_word ? body_letter(i)
-                                      : letter_before(i);
-    Anchor found = anchor(of_its_script(change, like), true);
-    // Behind a lowered sign, they are as low.
-    const ShownText &sign = page_.shown[page_.glyphs[sources[i].glyph].shown],
-                    &letter = page_.shown[found.shown];
-    if (!begins_word && &line_of(i) == &line_of(change.start - 1) &&
-        std::abs(sign.size - letter.size) < 0.05 * letter.size)
-      found.lift = anchor(i, true).lift;
-    return found;
-  }
+  const bool is_prose = begins_word && std::ranges::count(change.text, U' ') > 1;
+  const size_t like = is_prose      ? body_letter(letter_before_formula(last))
+                      : begins_word ? body_letter(last)
+                                    : letter_before(last);
+  Anchor found = anchor_at(of_its_script(change, like), true);
+  // Behind a lowered sign, they are as low.
+  const ShownText &sign = page_.shown[page_.glyphs[text_.sources[last].glyph].shown],
+                  &letter = page_.shown[found.shown];
+  if (!begins_word && &line_of(last) == &line_of(change.start - 1) &&
+      std::abs(sign.size - letter.size) < 0.05 * letter.size)
+    found.lift = anchor_at(last, true).lift;
+  return found;
+}
+
+RowBuilder::Anchor RowBuilder::anchor_of(const Change& change) const {
+  const auto& sources = text_.sources;
+  const auto has_glyph = [&](size_t i) {
+    return i < sources.size() && sources[i].glyph != nothing;
+  };
+  if (change.like != nothing) return anchor_at(change.like, false);
+  if (const auto found = anchor_of_letters(change)) return *found;
+  for (size_t i = change.start; i < change.end; ++i)
+    if (has_glyph(i)) return anchor_of_sign(change, i);
+  if (const auto found = anchor_in_item(change)) return *found;
+  const bool follows_word = change.start > 0 && has_glyph(change.start - 1);
+  const size_t end = before_leader(change.start);
+  if (!follows_word && end == change.start && has_glyph(change.start)) return anchor_before(change);
+  for (size_t i = end; i-- > 0;)
+    if (has_glyph(i)) return anchor_behind(change, i);
   for (size_t i = change.end; i < sources.size(); ++i)
-    if (sources[i].glyph != nothing) return anchor(i, false);
+    if (has_glyph(i)) return anchor_at(i, false);
   return {};
 }
 
