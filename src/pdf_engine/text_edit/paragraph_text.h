@@ -176,7 +176,14 @@ class RowBuilder {
   bool is_behind_label(size_t glyph, size_t line) const;
 
   // Letters: row_letters.cpp
+  void add_old_blank(size_t character);
+  bool begins_cell(size_t glyph, size_t line) const;
+  bool takes_place_of_deleted(size_t glyph, size_t line) const;
+  double front_of(size_t glyph, size_t line) const;
+  void find_row(size_t character, bool opens);
   void add_old(size_t character);
+  void add_old_letter(size_t character, size_t position);
+  double place_of_old(const Word& word, const Letter& letter, size_t character) const;
   double lean_of(const Letter& letter) const;
   double place_accent(const Line& line, size_t accent, size_t old, const Letter& now) const;
   std::optional<double> behind_accents(const Word& word, const Line& line, size_t character) const;
