@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "pdf_engine/fonts/composed_text.h"
 #include "pdf_engine/text_edit/layout.h"
 
 namespace pdf_editor::text_edit {
@@ -59,6 +60,19 @@ class RowBuilder {
     bool flows, goes_on;  ///< into the next one, from the one above
     bool is_even;         ///< its letters have one width
     bool is_axis;
+  };
+
+  /// Of new text, or of the old one and written anew.
+  struct NewWord {
+    std::u32string text;
+    const Anchor& anchor;
+    const Style& style;
+    size_t same_as = nothing;               ///< where the old text says this, too
+    std::span<const size_t> replaced = {};  ///< see letters_replaced_by
+    size_t position = 0;                    ///< in the new text
+    pdf::fonts::ComposedText composed = {};
+
+    bool is_old() const { return same_as != nothing; }
   };
 
   // Rows and their columns: row_builder.cpp
@@ -208,9 +222,16 @@ class RowBuilder {
   size_t letter_at(const Change& change, double part) const;
   std::vector<size_t> letters_replaced_by(const Change& change) const;
   bool add_same(size_t same_as, size_t position, const Style& style);
-  bool add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
-                bool blank_follows, size_t same_as = nothing,
-                std::span<const size_t> replaced = {});
+  std::optional<std::vector<NewLetter>> letters_for(const NewWord& word);
+  void keep_old_letters(const NewWord& word, std::vector<NewLetter>& fresh);
+  double gap_between(const std::vector<NewLetter>& fresh, const Anchor& anchor) const;
+  std::optional<double> place_in_stack(const Word& word) const;
+  double place_of_new(const Word& word, const NewLetter& letter, bool is_first,
+                      bool& is_in_stack) const;
+  std::optional<double> place_as_before(const Word& word, size_t old, const Style& style) const;
+  void open_new_word(char32_t first, size_t position, size_t old, double scale);
+  void add_new_letters(const NewWord& word, const std::vector<NewLetter>& fresh);
+  bool add_text(NewWord word, bool blank_follows);
 
   const PageText& page_;
   const std::vector<Line>& lines_;

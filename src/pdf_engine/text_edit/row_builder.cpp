@@ -607,10 +607,13 @@ bool RowBuilder::add_new(const Change& change, const Anchor& anchor) {
     if (!has_row_) begin_row(change, start);
     style.is_inside_word = start == 0 && change.start > 0 &&
                            u_isalpha(static_cast<UChar32>(text_.text[change.start - 1])) != 0;
-    if (!add_text(
-            text.substr(start, end - start), anchor, style, blank_follows,
-            change.is_old ? change.start + start : nothing,
-            replaced.empty() ? std::span<const size_t>() : std::span(replaced).subspan(start)))
+    if (!add_text({.text = text.substr(start, end - start),
+                   .anchor = anchor,
+                   .style = style,
+                   .same_as = change.is_old ? change.start + start : nothing,
+                   .replaced = replaced.empty() ? std::span<const size_t>()
+                                                : std::span(replaced).subspan(start)},
+                  blank_follows))
       return false;
     start = end;
   }

@@ -520,120 +520,159 @@ bool RowBuilder::add_same(size_t same_as, size_t position, const Style& style) {
   return true;
 }
 
-/// `same_as`: where the old text says this, too.
-bool RowBuilder::add_text(const std::u32string& text, const Anchor& anchor, const Style& style,
-                          bool blank_follows, size_t same_as, std::span<const size_t> replaced) {
-  const auto composed = pdf::fonts::ComposedText::of(text, text_.text);
-  const size_t start = std::exchange(position_, position_ + text.size());
-  if (composed.letters.empty()) return true;
+/// Nothing when no font has them.
+std::optional<std::vector<NewLetter>> RowBuilder::letters_for(const NewWord& word) {
+  const std::u32string& all = word.composed.letters;
   const auto stays = [&](size_t i) {
-    return same_as == nothing && !replaced.empty() &&
-           is_same_sign(replaced[composed.starts[i]], composed.letters[i]);
+    return !word.is_old() && !word.replaced.empty() &&
+           is_same_sign(word.replaced[word.composed.starts[i]], all[i]);
   };
   std::u32string others;
-  for (size_t i = 0; i < composed.letters.size(); ++i)
-    if (!stays(i)) others += composed.letters[i];
-  auto fresh = others.empty() ? std::vector<NewLetter>() : write(others, anchor, style);
-  for (size_t i = 0; fresh && i < composed.letters.size(); ++i)
+  for (size_t i = 0; i < all.size(); ++i)
+    if (!stays(i)) others += all[i];
+  auto fresh = others.empty() ? std::vector<NewLetter>() : write(others, word.anchor, word.style);
+  for (size_t i = 0; fresh && i < all.size(); ++i)
     if (stays(i))
       fresh->insert(fresh->begin() + static_cast<long>(i),
-                    letters_.same(replaced[composed.starts[i]], style));
-  if (!fresh) return same_as != nothing && !style.changes_font() && add_same(same_as, start, style);
-  for (size_t i = 0; same_as != nothing && !style.changes_font() && i < fresh->size(); ++i)
-    if (const size_t glyph = text_.sources[same_as + composed.starts[i]].glyph;
-        glyph != nothing && (page_.glyphs[glyph].text == std::u32string{(*fresh)[i].character} ||
+                    letters_.same(word.replaced[word.composed.starts[i]], word.style));
+  return fresh;
+}
+
+/// Those of the page, where its text says the same.
+void RowBuilder::keep_old_letters(const NewWord& word, std::vector<NewLetter>& fresh) {
+  for (size_t i = 0; i < fresh.size(); ++i)
+    if (const size_t glyph = text_.sources[word.same_as + word.composed.starts[i]].glyph;
+        glyph != nothing && (page_.glyphs[glyph].text == std::u32string{fresh[i].character} ||
                              // An accent that no letter takes in is a sign of its own there.
-                             is_mark((*fresh)[i].character)))
-      (*fresh)[i] = letters_.same(glyph, style);
-  // A ligature of a script that no other font has.
-  if (same_as != nothing && !style.changes_font() &&
-      std::ranges::any_of(*fresh, &NewLetter::is_unlike))
-    return add_same(same_as, start, style);
-  for (size_t i = 0; same_as == nothing && !replaced.empty() && i < fresh->size(); ++i)
-    keep_form((*fresh)[i], replaced[composed.starts[i]], style);
-  if (blank_follows)
-    if (auto blank = letters_.word(U" ", anchor.shown, style);
-        blank && blank->front().font == fresh->back().font)
-      fresh->push_back(blank->front());
-  shown_ = anchor.shown;
-  double gap = letter_gap(anchor, fresh->front().spacing);
-  if (const double cell = lines_[paragraph_.lines[line_]].cell; cell > 0) {
-    double width = 0, count = 0;
-    for (const NewLetter& letter : *fresh)
-      if (!is_blank(letter.character)) width += letter.width, ++count;
-    if (count > 0) gap = std::max(cell - width / count, 0.);
+                             is_mark(fresh[i].character)))
+      fresh[i] = letters_.same(glyph, word.style);
+}
+
+double RowBuilder::gap_between(const std::vector<NewLetter>& fresh, const Anchor& anchor) const {
+  const double cell = lines_[paragraph_.lines[line_]].cell;
+  double width = 0, count = 0;
+  for (const NewLetter& letter : fresh)
+    if (!is_blank(letter.character)) width += letter.width, ++count;
+  return cell > 0 && count > 0 ? std::max(cell - width / count, 0.)
+                               : letter_gap(anchor, fresh.front().spacing);
+}
+
+/// The index may have several letters, and the exponent stand above its first one.
+std::optional<double> RowBuilder::place_in_stack(const Word& word) const {
+  constexpr size_t longest = 4;
+  for (size_t back = 1; back <= std::min(longest, word.letters.size()); ++back) {
+    const Letter& below = word.letters[word.letters.size() - back];
+    if (const auto step = step_in_stack(below.glyph, replaced_, below.width))
+      return below.x + *step;
   }
+  return std::nullopt;
+}
+
+/// Of a new letter, behind the last one of its word. `is_in_stack`: the first one was.
+double RowBuilder::place_of_new(const Word& word, const NewLetter& letter, bool is_first,
+                                bool& is_in_stack) const {
+  if (word.letters.empty()) return word.width;
+  const Letter& before = word.letters.back();
+  if (is_first) {
+    const auto place = place_in_stack(word);
+    is_in_stack = place.has_value();
+    if (place) return *place;
+    if (const auto gap = gap_of_looks(before.glyph, replaced_, before))
+      return before.x + before.width + *gap;
+  } else if (is_in_stack) {
+    return before.x + before.width + letter.spacing;
+  }
+  double x = word.width;
+  x += before.fresh ? before.fresh->spacing : letter.spacing;
+  if (!word.text.empty())
+    x += kerning(word, {.fresh = letter}, letter.character) -
+         overlap_of(word.text.back(), letter.character);
+  return x;
+}
+
+/// Behind the same letter as on the page: those of "LaTeX" stand closer than their widths say.
+std::optional<double> RowBuilder::place_as_before(const Word& word, size_t old,
+                                                  const Style& style) const {
+  if (word.letters.empty() || !word.letters.back().is_same) return std::nullopt;
+  // Of another font, usual pairs have distances of their own.
+  const double clearly = style.changes_font() ? 0.13 : 0.05;
+  const Letter& before = word.letters.back();
+  const Line& line = lines_[paragraph_.lines[line_]];
+  const double kerning = before.anchor == nothing || old == nothing
+                             ? 0
+                             : left_of(page_, line, old) - right_of(page_, line, before.anchor);
+  if (before.anchor != old && kerning < -clearly * line.size && kerning > -line.size)
+    return before.x + before.width + kerning * style.scale;
+  const double white = white_between(before.anchor, old);
+  return white > 0 ? std::optional(before.x + before.width + white * style.scale) : std::nullopt;
+}
+
+/// `old`: the letter of the page that it was, if any.
+void RowBuilder::open_new_word(char32_t first, size_t position, size_t old, double scale) {
+  Word& word = open_word(first, position);
+  const auto& words = rows_.back().words;
+  if (words.size() < 2 || !word.joined || words[words.size() - 2].letters.empty()) return;
+  const Letter& before = words[words.size() - 2].letters.back();
+  if (!before.is_same) return;
+  if (const double white = white_between(before.anchor, old); white > 0) word.gap = white * scale;
+}
+
+void RowBuilder::add_new_letters(const NewWord& word, const std::vector<NewLetter>& fresh) {
   bool is_in_stack = false;
-  for (size_t i = 0; i < fresh->size(); ++i) {
-    NewLetter& letter = (*fresh)[i];
-    // Marks stay above their letters.
-    const bool has_mark = i + 1 < fresh->size() && is_mark((*fresh)[i + 1].character);
-    letter.spacing = has_mark ? 0 : gap;
-    const bool blank = is_blank(letter.character);
-    const bool is_same = same_as != nothing && !blank;
-    const size_t old = is_same ? text_.sources[same_as + composed.starts[i]].glyph : nothing;
-    const size_t position = blank ? start : start + composed.starts[i];
-    if (!blank && opens_word(letter.character, position)) {
-      open_word(letter.character, position);
-      const auto& words = rows_.back().words;
-      if (words.size() > 1 && words.back().joined && !words[words.size() - 2].letters.empty())
-        if (const Letter& before = words[words.size() - 2].letters.back(); before.is_same)
-          if (const double white = white_between(before.anchor, old); white > 0)
-            rows_.back().words.back().gap = white * style.scale;
-    }
-    Word& word = rows_.back().words.back();
-    word.is_new = true;
-    double x = word.width;
-    if (!word.letters.empty()) {
-      const Letter& before = word.letters.back();
-      x += before.fresh ? before.fresh->spacing : letter.spacing;
-      if (!word.text.empty())
-        x += kerning(word, {.fresh = letter}, letter.character) -
-             overlap_of(word.text.back(), letter.character);
-      if (const auto between =
-              i == 0 ? gap_of_looks(before.glyph, replaced_, before) : std::nullopt)
-        x = before.x + before.width + *between;
-      if (i > 0 && is_in_stack) x = before.x + before.width + letter.spacing;
-      // The index may have several letters, and the exponent stand above its first one.
-      constexpr size_t longest = 4;
-      for (size_t back = 1; i == 0 && back <= std::min(longest, word.letters.size()); ++back) {
-        const Letter& below = word.letters[word.letters.size() - back];
-        const auto step = step_in_stack(below.glyph, replaced_, below.width);
-        is_in_stack = step.has_value();
-        if (step) x = below.x + *step;
-        if (step) break;
-      }
-    }
-    // Those of "LaTeX" stand closer than their widths say.
-    if (is_same && !word.letters.empty() && word.letters.back().is_same) {
-      // Of another font, usual pairs have distances of their own.
-      const double clearly = style.changes_font() ? 0.13 : 0.05;
-      const Letter& before = word.letters.back();
-      const Line& line = lines_[paragraph_.lines[line_]];
-      const double kerning = before.anchor == nothing || old == nothing
-                                 ? 0
-                                 : left_of(page_, line, old) - right_of(page_, line, before.anchor);
-      if (before.anchor != old && kerning < -clearly * line.size && kerning > -line.size)
-        x = before.x + before.width + kerning * style.scale;
-      else if (const double white = white_between(before.anchor, old); white > 0)
-        x = before.x + before.width + white * style.scale;
-    }
-    word.letters.push_back(
+  for (size_t i = 0; i < fresh.size(); ++i) {
+    const NewLetter& letter = fresh[i];
+    const bool blank = is_blank(letter.character), is_same = word.is_old() && !blank;
+    const size_t start = blank ? 0 : word.composed.starts[i], position = word.position + start;
+    const size_t old = is_same ? text_.sources[word.same_as + start].glyph : nothing;
+    if (!blank && opens_word(letter.character, position))
+      open_new_word(letter.character, position, old, word.style.scale);
+    Word& row_word = rows_.back().words.back();
+    row_word.is_new = true;
+    double x = place_of_new(row_word, letter, i == 0, is_in_stack);
+    if (is_same) x = place_as_before(row_word, old, word.style).value_or(x);
+    row_word.letters.push_back(
         {.fresh = letter,
-         .anchor = is_same ? old : anchor.glyph,
-         .behind = anchor.behind,
+         .anchor = is_same ? old : word.anchor.glyph,
+         .behind = word.anchor.behind,
          .character = blank ? nothing : position,
          .is_same = is_same,
          .in_place_of =
-             replaced.empty() ? nothing : replaced[blank ? text.size() - 1 : composed.starts[i]],
+             word.replaced.empty() ? nothing : word.replaced[blank ? word.text.size() - 1 : start],
          .passage = passage_,
          .x = x,
-         .lift = anchor.lift,
+         .lift = word.anchor.lift,
          .width = letter.width});
     if (blank) continue;
-    word.width = std::max(word.width, x + letter.width), word.text += letter.character;
+    row_word.width = std::max(row_word.width, x + letter.width);
+    row_word.text += letter.character;
     last_ = letter.character;
   }
+}
+
+/// Returns whether some font has all of its letters.
+bool RowBuilder::add_text(NewWord word, bool blank_follows) {
+  word.composed = pdf::fonts::ComposedText::of(word.text, text_.text);
+  word.position = std::exchange(position_, position_ + word.text.size());
+  if (word.composed.letters.empty()) return true;
+  const bool keeps_letters = word.is_old() && !word.style.changes_font();
+  auto fresh = letters_for(word);
+  if (fresh && keeps_letters) keep_old_letters(word, *fresh);
+  // A ligature of a script that no other font has.
+  if (keeps_letters && (!fresh || std::ranges::any_of(*fresh, &NewLetter::is_unlike)))
+    return add_same(word.same_as, word.position, word.style);
+  if (!fresh) return false;
+  for (size_t i = 0; !word.is_old() && !word.replaced.empty() && i < fresh->size(); ++i)
+    keep_form((*fresh)[i], word.replaced[word.composed.starts[i]], word.style);
+  if (blank_follows)
+    if (auto blank = letters_.word(U" ", word.anchor.shown, word.style);
+        blank && blank->front().font == fresh->back().font)
+      fresh->push_back(blank->front());
+  shown_ = word.anchor.shown;
+  const double gap = gap_between(*fresh, word.anchor);
+  // Marks stay above their letters.
+  for (size_t i = 0; i < fresh->size(); ++i)
+    (*fresh)[i].spacing = i + 1 < fresh->size() && is_mark((*fresh)[i + 1].character) ? 0 : gap;
+  add_new_letters(word, *fresh);
   return true;
 }
 
