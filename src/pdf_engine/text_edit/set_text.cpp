@@ -265,6 +265,415 @@ bool flows_to_left(const Paragraph& paragraph) {
          std::ranges::count(paragraph.ends_early, true) <= 1;  // the last one may
 }
 
+bool is_empty(const std::vector<Row>& rows) {
+  return std::ranges::all_of(rows, [](const Row& row) { return row.words.empty(); });
+}
+
+/// What goes with the text, or with its words.
+std::vector<Attached> attached_to(const PageModel& model, const TextEdit& edit, bool goes) {
+  std::vector<Attached> attached =
+      attached_to(model.page, model.lines(), model.paragraphs[edit.paragraph]);
+  // What is to be filled in stays where it is, whatever becomes of a text that goes.
+  if (goes || edit.move.length() > 0 || edit.sets_anew() || edit.may_overlap)
+    std::erase_if(attached, [](const Attached& it) {
+      return it.kind == Attached::Kind::Blank || it.kind == Attached::Kind::Leader;
+    });
+  return attached;
+}
+
+std::vector<pdf::Rect> rules_of(const PageText& page, std::span<const Attached> attached) {
+  std::vector<pdf::Rect> rules;
+  for (const Attached& it : attached)
+    if (it.kind != Attached::Kind::Link) {
+      rules.push_back(page.rules[it.index].box);
+      for (const size_t piece : it.pieces) rules.push_back(page.rules[piece].box);
+    }
+  return rules;
+}
+
+/// Mirrored letters go with the text, and are nothing to keep off. Empty if there are none.
+std::vector<Line> lines_without(std::span<const MirroredLetter> mirrored, const PageModel& model) {
+  if (mirrored.empty()) return {};
+  std::vector<Line> lines = model.lines();
+  for (const MirroredLetter& it : mirrored) lines[it.line].hidden = true;
+  return lines;
+}
+
+/// Sets the rows of a changed text among all that stands around them.
+class TextSetter {
+ public:
+  TextSetter(const PageModel& model, LetterCase& letters, const TextEdit& edit,
+             std::u32string_view old_text, SetText set)
+      : model_(model),
+        letters_(letters),
+        edit_(edit),
+        old_text_(old_text),
+        set_(std::move(set)),
+        is_empty_(is_empty(set_.rows)),
+        attached_(attached_to(model, edit, is_empty_)) {}
+
+  Result<SetText, EngineError> run() {
+    describe();
+    keep_columns_of_numbers();
+    find_edges();
+    if (setting_.anew) set_gaps_anew();
+    std::erase_if(set_.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
+
+    find_column();
+    find_new_column();
+    find_ends_of_rows();
+    if (takes_place_of_sign()) return Err(EngineError(Kind::TextNotEditable));
+    if (parts_formula() || (keeps_place_ && is_end_of_full_line()))
+      return Err(EngineError(Kind::TextWouldMoveOthers));
+    if (!edit_.alignment && setting_.lines == 1) align_with_neighbours();
+    if (!fill_rows()) return Err(EngineError(Kind::TextWouldMoveOthers));
+    TRY(check_places());
+
+    place_signs();
+    if (leaves_traces(set_, room_, setting_.moves)) return Err(EngineError(Kind::TextNotEditable));
+    if (!place_attached()) return Err(EngineError(Kind::TextWouldMoveOthers));
+    place_mirrored(model_, letters_, paragraph_, edit_.style, mirrored_, set_);
+    if (edit_.underline == true)
+      set_.attached.push_back({std::nullopt, new_underlines(set_.rows, setting_.size)});
+    return std::move(set_);
+  }
+
+ private:
+  bool flows() const { return setting_.lines > 1 && setting_.wraps; }
+  bool begins_at_left() const {
+    return setting_.alignment == Alignment::Left || setting_.alignment == Alignment::Justify;
+  }
+  bool began_at_left() const {
+    return paragraph_.alignment == Alignment::Left || paragraph_.alignment == Alignment::Justify;
+  }
+  double end_of_longest() const {
+    double right = first_.right;
+    for (const size_t line : paragraph_.lines) right = std::max(right, model_.lines()[line].right);
+    return right;
+  }
+
+  // How it was set, and what is to become of that
+  void describe();
+  void keep_columns_of_numbers();
+  void find_edges();
+  void set_gaps_anew();
+  // The room that it has
+  void find_column();
+  void forget_long_word();
+  void find_new_column();
+  void find_ends_of_rows();
+  void align_with_neighbours();
+  // What can't be
+  bool takes_place_of_sign() const;
+  bool parts_formula() const;
+  bool is_end_of_full_line() const;
+  Result<void, EngineError> check_places() const;
+  bool leaves_neighbours() const;
+  bool leaves_paint() const;
+  // Its new rows, and what goes with them
+  bool fill_rows();
+  void justify_like_others(SetText before);
+  void place_signs();
+  bool place_attached();
+
+  const PageModel& model_;
+  LetterCase& letters_;
+  const TextEdit& edit_;
+  const std::u32string_view old_text_;
+  SetText set_;
+  const bool is_empty_;
+  std::vector<Attached> attached_;
+  const Paragraph& paragraph_ = model_.paragraphs[edit_.paragraph];
+  const Line& first_ = model_.lines()[paragraph_.lines[0]];
+  const bool stays_ = !edit_.may_overlap && !edit_.sets_anew() && edit_.move.length() == 0;
+  const bool keeps_place_ = stays_ && !is_empty_;
+  const std::vector<MirroredLetter> mirrored_ =
+      mirrored_letters(model_.page, model_.lines(), paragraph_.lines);
+  const std::vector<Line> others_ = lines_without(mirrored_, model_);
+  const std::vector<Line>& lines_ = mirrored_.empty() ? model_.lines() : others_;
+  const Room room_{model_.page, lines_, paragraph_, rules_of(model_.page, attached_)};
+  const Bonds bonds_{model_.page, lines_, paragraph_, attached_};
+  const size_t shown_ = model_.page.glyphs[usual_letter(model_.page, first_)].shown;
+  const bool has_one_width_ = letters_.look_of(*model_.page.shown[shown_].state.font).generic ==
+                              pdf::fonts::GenericClass::Monospace;
+  WordDivision division_{model_, letters_, edit_.style};
+  Setting setting_;
+};
+
+void TextSetter::describe() {
+  setting_ = {.alignment = edit_.alignment.value_or(paragraph_.alignment),
+              .right = paragraph_.right,
+              .top = first_.base,
+              .bottom = model_.lines()[paragraph_.lines.back()].base,
+              .leading = paragraph_.leading,
+              .size = first_.size,
+              .blank = letters_.blank(shown_, edit_.style),
+              .lines = paragraph_.lines.size(),
+              .is_numbering = is_numbering(model_, first_),
+              .ends_header = ends_header(model_, first_),
+              .is_page_title = paragraph_.lines.size() == 1 &&
+                               is_page_title(model_, first_, paragraph_.alignment),
+              .is_in_stack = is_in_stack(model_, first_),
+              .has_edge = paragraph_.has_edge,
+              .wraps = edit_.width || std::ranges::count(paragraph_.ends_early, false) > 0,
+              .is_program = first_.cell > 0 || has_one_width_,
+              .may_overlap = edit_.may_overlap,
+              .is_formula = paragraph_.is_formula,
+              .moves = edit_.move.length() > 0,
+              .anew = edit_.sets_anew(),
+              .left = first_.left};
+  for (const size_t line : paragraph_.lines)
+    setting_.left = std::min(setting_.left, model_.lines()[line].left);
+}
+
+/// That a program wrote: each keeps its place when the one beside it changes.
+void TextSetter::keep_columns_of_numbers() {
+  constexpr std::u32string_view of_numbers = U"0123456789.,:+-e% ";
+  if (!has_one_width_ || setting_.lines != 1 || setting_.alignment != Alignment::Right ||
+      edit_.alignment || setting_.anew || set_.rows.size() != 1 || !old_text_.contains(U' ') ||
+      old_text_.find_first_not_of(of_numbers) != old_text_.npos)
+    return;
+  setting_.alignment = Alignment::Left;
+  std::vector<Word>& words = set_.rows.front().words;
+  for (size_t i = 1; i < words.size(); ++i) words[i].tab = true;
+}
+
+void TextSetter::find_edges() {
+  if (flows()) setting_.rest_left = left_of_rest(model_, paragraph_);
+  if (setting_.lines == 1 && (setting_.alignment == Alignment::Left ||
+                              (setting_.alignment == Alignment::Justify && !setting_.anew)))
+    setting_.rest_left = left_below(model_, first_);
+  if (edit_.style.scale != 1)
+    setting_.leading *= edit_.style.scale, setting_.size *= edit_.style.scale;
+  if (setting_.lines > 1 && paragraph_.alignment == Alignment::Left && setting_.anew)
+    setting_.right = right_of_longest(model_, paragraph_);
+  // The middle of its lines is not always that of the column which was found around them.
+  if (!edit_.alignment && setting_.alignment == Alignment::Center) {
+    if (setting_.anew)
+      setting_.right = end_of_longest();
+    else
+      setting_.left -= std::max(setting_.right - end_of_longest(), 0.);
+  }
+  if (edit_.width) setting_.right = setting_.left + *edit_.width;
+}
+
+void TextSetter::set_gaps_anew() {
+  for (Row& row : set_.rows) row.edited = true;
+  if (const double old_blank = letters_.blank(shown_, {}); old_blank > 0 && setting_.blank > 0)
+    set_gaps(set_.rows, setting_, old_blank, edit_.style.scale,
+             paragraph_.alignment == Alignment::Justify && setting_.wraps);
+}
+
+void TextSetter::find_column() {
+  if (edit_.style.changes_widths() && !edit_.alignment && begins_at_left())
+    keep_words_behind_markers(set_.rows, room_, setting_, edit_.style.scale);
+  if (flows() && !setting_.has_edge && setting_.alignment == Alignment::Left) {
+    if (!setting_.anew) setting_.right = right_in_column(model_, paragraph_, room_, setting_.blank);
+    // In another size, too, it goes on to the margin that ended its lines.
+    else if (!edit_.width && !edit_.alignment)
+      setting_.right =
+          std::max(setting_.right,
+                   room_.right_end(first_.base, setting_.right,
+                                   right_in_column(model_, paragraph_, room_, setting_.blank)));
+  }
+  if (flows() && !setting_.anew && began_at_left()) forget_long_word();
+}
+
+/// A word that went too far has gone.
+void TextSetter::forget_long_word() {
+  for (Row& row : set_.rows) {
+    if (row.index == nothing || row.right < paragraph_.right) continue;
+    const size_t last = model_.lines()[paragraph_.lines[row.index]].glyphs.back();
+    const double edge = right_of_longest(model_, paragraph_);
+    if (edge < row.right - first_.size &&
+        std::ranges::find(set_.dropped, last) != set_.dropped.end())
+      setting_.right = row.right = edge;
+  }
+}
+
+/// Of a text in another size or alignment.
+void TextSetter::find_new_column() {
+  if (edit_.alignment && !edit_.width && !setting_.moves) {
+    const double old_left = setting_.left;
+    take_room_to_align(room_, first_, paragraph_.alignment, setting_);
+    // Indents stay, but lines that were in the middle or at the right have none.
+    const double by = setting_.left - old_left;
+    for (Row& row : set_.rows) row.left = began_at_left() ? row.left + by : setting_.left;
+    if (setting_.rest_left) *setting_.rest_left += by;
+  }
+  if (!setting_.anew || edit_.alignment || edit_.width || setting_.lines == 1) return;
+  const bool is_at_right = setting_.alignment == Alignment::Right;
+  if (is_at_right ? flows_to_left(paragraph_)
+                  : setting_.alignment != Alignment::Left || setting_.has_edge ||
+                        !is_broken_by_hand(model_, paragraph_, setting_.blank))
+    return;
+  widen_column(room_, first_, edit_.style, setting_);
+  if (is_at_right)
+    for (Row& row : set_.rows) row.left = setting_.left;
+}
+
+void TextSetter::find_ends_of_rows() {
+  const bool flows_on = flows() && !setting_.anew;
+  setting_.by_hand = flows_on && begins_at_left() && (!setting_.has_edge || setting_.is_program) &&
+                     is_broken_by_hand(model_, paragraph_, setting_.blank);
+  setting_.is_sentence =
+      flows_on && setting_.alignment == Alignment::Left && ends_in_sentence(first_.text);
+  if (setting_.anew || edit_.may_overlap) return;
+  // Ends of lines that were read apart from their beginnings: words can't flow around those.
+  const auto is_rest = [&](size_t i) {
+    const Line& line = model_.lines()[i];
+    return room_.touches_last(line.left, line.base);
+  };
+  if (!are_two_by_themselves(model_, paragraph_, room_) &&
+      std::none_of(paragraph_.lines.begin() + 1, paragraph_.lines.end(), is_rest))
+    return;
+  setting_.wraps = false;
+  for (Row& row : set_.rows) row.ends_early = true;
+}
+
+bool TextSetter::takes_place_of_sign() const {
+  const auto stands_there = [&](const Letter& letter) {
+    return letter.fresh && is_word_character(letter.fresh->character) &&
+           (room_.is_large_sign(letter.anchor) || room_.lies_over_letters(letter.anchor));
+  };
+  for (const Row& row : set_.rows)
+    for (const Word& word : row.words)
+      if (std::ranges::any_of(word.letters, stands_there)) return true;
+  return std::ranges::any_of(set_.dropped,
+                             [&](size_t glyph) { return room_.is_piece_of_bracket(glyph); });
+}
+
+/// Whether something of it would stay behind.
+bool TextSetter::parts_formula() const {
+  if (edit_.may_overlap) return false;
+  // Its sums and brackets.
+  if (setting_.moves) return room_.parts_formula(first_.left, first_.right, first_.base);
+  // The limit below "max".
+  const bool has_equals = old_text_.contains(U'=');
+  const auto has_limit = [&](size_t glyph) {
+    const std::u32string& letter = model_.page.glyphs[glyph].text;
+    const bool is_word = !letter.empty() && is_letter(letter[0]);
+    return (has_equals || (paragraph_.is_formula && is_word) || takes_limits(model_.page, glyph)) &&
+           room_.holds(glyph);
+  };
+  return std::ranges::any_of(set_.dropped, [&](size_t glyph) {
+    return has_limit(glyph) || (!is_empty_ && room_.has_accent(glyph));
+  });
+}
+
+/// Behind a gap as wide as between columns: its word goes on below.
+bool TextSetter::is_end_of_full_line() const {
+  const std::u32string& text = first_.text;
+  return setting_.lines == 1 && setting_.alignment == Alignment::Right && text.size() > 2 &&
+         text.ends_with(U'-') && is_word_character(text[text.size() - 2]);
+}
+
+void TextSetter::align_with_neighbours() {
+  if (bonds_.stands_in_middle())
+    setting_.alignment = Alignment::Center, setting_.right = first_.right;
+  else if (room_.goes_on() || bonds_.begins_there())
+    setting_.alignment = Alignment::Left;
+  else if (keeps_place_ && paragraph_.is_formula && bonds_.ends_there() &&
+           !room_.begins_column(first_.base, first_.left) && !hangs_behind_marker(model_, first_) &&
+           find_aligned_sign(model_.page, model_.lines(), first_) == nothing)
+    setting_.alignment = Alignment::Right, setting_.right = first_.right;
+  // Over the edges of its shape, too, a text keeps to the middle.
+  if (edit_.may_overlap && !setting_.anew && set_.rows.size() == 1 &&
+      room_.is_in_middle(first_.base, first_.left, first_.right))
+    setting_.alignment = Alignment::Center, setting_.right = first_.right;
+}
+
+/// False if there is no room.
+bool TextSetter::fill_rows() {
+  if (setting_.alignment == Alignment::Justify && setting_.wraps) setting_.division = &division_;
+  if (is_empty_) {
+    set_.rows.clear();
+    return true;
+  }
+  SetText before{set_.rows, set_.dropped};
+  if (!set_rows(set_.rows, setting_, room_, set_.dropped)) return false;
+  if (!edit_.alignment && stays_ && setting_.lines == 1 && set_.rows.size() > 1 &&
+      setting_.alignment == Alignment::Left && !setting_.is_program && !paragraph_.is_formula)
+    justify_like_others(std::move(before));
+  return true;
+}
+
+/// A line by itself that took a second one is full like those around.
+void TextSetter::justify_like_others(SetText before) {
+  const auto right = right_of_justified(model_, first_);
+  if (!right) return;
+  Setting full = setting_;
+  full.alignment = Alignment::Justify, full.right = *right;
+  if (set_rows(before.rows, full, room_, before.dropped) && before.rows.size() == set_.rows.size())
+    set_ = std::move(before);
+}
+
+Result<void, EngineError> TextSetter::check_places() const {
+  if (keeps_place_) {
+    if (leaves_neighbours()) return Err(EngineError(Kind::TextWouldMoveOthers));
+    if (leaves_page(model_, first_, set_.rows)) return Err(EngineError(Kind::TextNotEditable));
+    if (leaves_paint()) return Err(EngineError(Kind::TextWouldMoveOthers));
+  }
+  if (is_empty_ && stays_ && bonds_.leaves_root(set_.dropped))
+    return Err(EngineError(Kind::TextNotEditable));
+  return {};
+}
+
+bool TextSetter::leaves_neighbours() const {
+  const std::vector<Row>& rows = set_.rows;
+  // The mark of a note has no room in the margin.
+  if (setting_.alignment == Alignment::Right && paragraph_.is_formula &&
+      first_.left > room_.leftmost_text() && rows.size() == 1 && !rows[0].words.empty() &&
+      rows[0].words.front().left < room_.leftmost_text() - first_.size && bonds_.ends_there())
+    return true;
+  // The rest of a formula stands behind it.
+  if (setting_.lines == 1 && old_text_.ends_with(U'=') && rows.size() > 1) return true;
+  return (setting_.is_page_title && leaves_header(model_, first_, rows)) ||
+         tears_stack(model_, paragraph_, set_) || bonds_.are_torn(rows);
+}
+
+/// What is painted through letters may end where they did.
+bool TextSetter::leaves_paint() const {
+  constexpr int first_that_cuts = 4;
+  if (model_.page.shown[shown_].state.mode < first_that_cuts) return false;
+  const double end = end_of_longest() + 0.1 * first_.size;
+  return std::ranges::any_of(set_.rows, [&](const Row& row) {
+    return !row.words.empty() && row.words.back().left + row.words.back().width > end;
+  });
+}
+
+void TextSetter::place_signs() {
+  if (setting_.alignment == Alignment::Left && !setting_.anew)
+    align_grounds(set_.rows, attached_, model_, paragraph_, setting_);
+  if (edit_.style.changes_widths())
+    for (Row& row : set_.rows)
+      if (row.index != nothing)
+        keep_places_of_dots(row, model_.page, model_.lines()[paragraph_.lines[row.index]], room_);
+  lengthen_leaders(set_.rows, model_.page, letters_);
+}
+
+/// False if others would not fit to it.
+bool TextSetter::place_attached() {
+  for (Attached& attached : attached_) {
+    std::vector<pdf::Rect> places;
+    // Other texts of the same link stay where they are.
+    if (setting_.moves && attached.kind == Attached::Kind::Link)
+      attached.left = INFINITY, attached.right = -INFINITY;
+    if (!edit_.underline || !attached.is_underline())
+      places = place_with(attached, model_.page, set_.rows);
+    if (stays_ && (bonds_.keeps_length(attached, places) || (is_empty_ && attached.is_field)))
+      places = {bonds_.place_of(attached)};
+    if (keeps_place_ && bonds_.are_torn(attached, places)) return false;
+    set_.attached.push_back({std::move(attached), std::move(places)});
+    if (!edit_.may_overlap && !setting_.moves &&
+        (runs_into_text(model_, paragraph_, first_, set_.attached.back()) ||
+         hides_more(model_, paragraph_, first_, set_.attached.back())))
+      return false;
+  }
+  join_underlines(set_.attached, model_, paragraph_, setting_.size);
+  return true;
+}
+
 Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase& letters,
                                               const TextEdit& edit) {
   const Paragraph& paragraph = model.paragraphs[edit.paragraph];
@@ -273,7 +682,7 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
       paragraph.lines, [&](size_t line) { return model.lines()[line].leftwards; });
   if (first.hidden || first.mirrored || is_leftwards)
     return Err(EngineError(Kind::TextNotEditable));
-  ParagraphText text = ParagraphText::read(model.lines(), paragraph);
+  const ParagraphText text = ParagraphText::read(model.lines(), paragraph);
   RowBuilder builder(model.page, model.lines(), paragraph, text, letters, edit.style);
   auto rows = builder.build(edit.changes);
   if (!rows) {
@@ -286,278 +695,8 @@ Result<SetText, EngineError> set_among_others(const PageModel& model, LetterCase
     return Err(EngineError(Kind::TextNotEditable));
   if (const std::string missing = edit.any_font ? "" : unlike_letters(*rows); !missing.empty())
     return Err(EngineError(Kind::NoLikeFont, missing));
-
-  const size_t shown = model.page.glyphs[usual_letter(model.page, first)].shown;
-  const pdf::fonts::FontLook& look = letters.look_of(*model.page.shown[shown].state.font);
-  Setting setting{
-      .alignment = edit.alignment.value_or(paragraph.alignment),
-      .right = paragraph.right,
-      .top = first.base,
-      .bottom = model.lines()[paragraph.lines.back()].base,
-      .leading = paragraph.leading,
-      .size = first.size,
-      .blank = letters.blank(shown, edit.style),
-      .lines = paragraph.lines.size(),
-      .is_numbering = is_numbering(model, first),
-      .ends_header = ends_header(model, first),
-      .is_page_title =
-          paragraph.lines.size() == 1 && is_page_title(model, first, paragraph.alignment),
-      .is_in_stack = is_in_stack(model, first),
-      .has_edge = paragraph.has_edge,
-      .wraps = edit.width || std::ranges::count(paragraph.ends_early, false) > 0,
-      .is_program = first.cell > 0 || look.generic == pdf::fonts::GenericClass::Monospace,
-      .may_overlap = edit.may_overlap,
-      .is_formula = paragraph.is_formula,
-      .moves = edit.move.length() > 0,
-      .anew = edit.sets_anew(),
-      .left = first.left};
-  for (size_t line : paragraph.lines)
-    setting.left = std::min(setting.left, model.lines()[line].left);
-  // Numbers in columns that a program wrote: each keeps its place when the one beside it changes.
-  constexpr std::u32string_view of_numbers = U"0123456789.,:+-e% ";
-  if (look.generic == pdf::fonts::GenericClass::Monospace && setting.lines == 1 &&
-      setting.alignment == Alignment::Right && !edit.alignment && !setting.anew &&
-      rows->size() == 1 && text.text.find(U' ') != text.text.npos &&
-      text.text.find_first_not_of(of_numbers) == text.text.npos) {
-    setting.alignment = Alignment::Left;
-    for (size_t i = 1; i < rows->front().words.size(); ++i) rows->front().words[i].tab = true;
-  }
-  if (paragraph.lines.size() > 1 && setting.wraps)
-    setting.rest_left = left_of_rest(model, paragraph);
-  if (paragraph.lines.size() == 1 && (setting.alignment == Alignment::Left ||
-                                      (setting.alignment == Alignment::Justify && !setting.anew)))
-    setting.rest_left = left_below(model, first);
-  if (edit.style.scale != 1) setting.leading *= edit.style.scale, setting.size *= edit.style.scale;
-  if (setting.lines > 1 && paragraph.alignment == Alignment::Left && setting.anew)
-    setting.right = right_of_longest(model, paragraph);
-  // The middle of its lines is not always that of the column which was found around them.
-  if (!edit.alignment && setting.alignment == Alignment::Center) {
-    double right = first.right;
-    for (const size_t line : paragraph.lines) right = std::max(right, model.lines()[line].right);
-    if (setting.anew)
-      setting.right = right;
-    else
-      setting.left -= std::max(setting.right - right, 0.);
-  }
-  if (edit.width) setting.right = setting.left + *edit.width;
-  if (setting.anew) {
-    for (Row& row : *rows) row.edited = true;
-    if (const double old_blank = letters.blank(shown, {}); old_blank > 0 && setting.blank > 0)
-      set_gaps(*rows, setting, old_blank, edit.style.scale,
-               paragraph.alignment == Alignment::Justify && setting.wraps);
-  }
-
-  SetText set{std::move(*rows), std::move(builder.dropped)};
-  std::erase_if(set.rows, [](const Row& row) { return row.words.empty() && !row.ends_early; });
-  bool is_empty = std::ranges::all_of(set.rows, [](const Row& row) { return row.words.empty(); });
-  std::vector<Attached> all_attached = attached_to(model.page, model.lines(), paragraph);
-  // What is to be filled in stays where it is, whatever becomes of a text that goes.
-  if (is_empty || edit.move.length() > 0 || edit.sets_anew() || edit.may_overlap)
-    std::erase_if(all_attached, [](const Attached& it) {
-      return it.kind == Attached::Kind::Blank || it.kind == Attached::Kind::Leader;
-    });
-  std::vector<pdf::Rect> own_rules;
-  for (const Attached& it : all_attached)
-    if (it.kind != Attached::Kind::Link) {
-      own_rules.push_back(model.page.rules[it.index].box);
-      for (const size_t piece : it.pieces) own_rules.push_back(model.page.rules[piece].box);
-    }
-  // Mirrored letters go with the text, and are nothing to keep off.
-  const auto mirrored = mirrored_letters(model.page, model.lines(), paragraph.lines);
-  std::vector<Line> others;
-  if (!mirrored.empty()) others = model.lines();
-  for (const MirroredLetter& it : mirrored) others[it.line].hidden = true;
-  const std::vector<Line>& lines = mirrored.empty() ? model.lines() : others;
-  const Room room(model.page, lines, paragraph, own_rules);
-  if (edit.style.changes_widths() && !edit.alignment &&
-      (setting.alignment == Alignment::Left || setting.alignment == Alignment::Justify))
-    keep_words_behind_markers(set.rows, room, setting, edit.style.scale);
-  if (setting.lines > 1 && setting.wraps && !setting.has_edge && !setting.anew &&
-      setting.alignment == Alignment::Left)
-    setting.right = right_in_column(model, paragraph, room, setting.blank);
-  // In another size, too, it goes on to the margin that ended its lines.
-  if (setting.lines > 1 && setting.wraps && !setting.has_edge && setting.anew && !edit.width &&
-      !edit.alignment && setting.alignment == Alignment::Left)
-    setting.right = std::max(
-        setting.right, room.right_end(first.base, setting.right,
-                                      right_in_column(model, paragraph, room, setting.blank)));
-  // A word that went too far has gone.
-  if (setting.lines > 1 && setting.wraps && !setting.anew &&
-      (paragraph.alignment == Alignment::Left || paragraph.alignment == Alignment::Justify))
-    for (Row& row : set.rows) {
-      if (row.index == nothing || row.right < paragraph.right) continue;
-      const size_t last = model.lines()[paragraph.lines[row.index]].glyphs.back();
-      const double edge = right_of_longest(model, paragraph);
-      if (edge < row.right - first.size &&
-          std::ranges::find(set.dropped, last) != set.dropped.end())
-        setting.right = row.right = edge;
-    }
-  if (edit.alignment && !edit.width && edit.move.length() == 0) {
-    const double old_left = setting.left;
-    take_room_to_align(room, first, paragraph.alignment, setting);
-    // Indents stay, but lines that were in the middle or at the right have none.
-    const double by = setting.left - old_left;
-    const bool has_indents =
-        paragraph.alignment == Alignment::Left || paragraph.alignment == Alignment::Justify;
-    for (Row& row : set.rows) row.left = has_indents ? row.left + by : setting.left;
-    if (setting.rest_left) *setting.rest_left += by;
-  }
-  if (setting.anew && !edit.alignment && !edit.width && setting.lines > 1 &&
-      ((setting.alignment == Alignment::Right && !flows_to_left(paragraph)) ||
-       (setting.alignment == Alignment::Left && !setting.has_edge &&
-        is_broken_by_hand(model, paragraph, setting.blank)))) {
-    widen_column(room, first, edit.style, setting);
-    if (setting.alignment == Alignment::Right)
-      for (Row& row : set.rows) row.left = setting.left;
-  }
-  setting.by_hand =
-      setting.lines > 1 && setting.wraps && !setting.anew &&
-      (setting.alignment == Alignment::Left || setting.alignment == Alignment::Justify) &&
-      (!setting.has_edge || setting.is_program) &&
-      is_broken_by_hand(model, paragraph, setting.blank);
-  setting.is_sentence = setting.lines > 1 && setting.wraps && !setting.anew &&
-                        setting.alignment == Alignment::Left && ends_in_sentence(first.text);
-  // Ends of lines that were read apart from their beginnings: words can't flow around those.
-  const auto is_rest = [&](size_t i) {
-    const Line& line = model.lines()[i];
-    return room.touches_last(line.left, line.base);
-  };
-  if (!setting.anew && !edit.may_overlap &&
-      (are_two_by_themselves(model, paragraph, room) ||
-       std::any_of(paragraph.lines.begin() + 1, paragraph.lines.end(), is_rest))) {
-    setting.wraps = false;
-    for (Row& row : set.rows) row.ends_early = true;
-  }
-  const auto takes_place_of_sign = [&](const Letter& letter) {
-    return letter.fresh && is_word_character(letter.fresh->character) &&
-           (room.is_large_sign(letter.anchor) || room.lies_over_letters(letter.anchor));
-  };
-  for (const Row& row : set.rows)
-    for (const Word& word : row.words)
-      if (std::ranges::any_of(word.letters, takes_place_of_sign))
-        return Err(EngineError(Kind::TextNotEditable));
-  if (std::ranges::any_of(set.dropped,
-                          [&](size_t glyph) { return room.is_piece_of_bracket(glyph); }))
-    return Err(EngineError(Kind::TextNotEditable));
-  // The limit below "max" would not follow.
-  const bool has_equals = text.text.find(U'=') != text.text.npos;
-  if (edit.move.length() == 0 && !edit.may_overlap &&
-      std::ranges::any_of(set.dropped, [&](size_t glyph) {
-        const std::u32string& letter = model.page.glyphs[glyph].text;
-        const bool is_word = !letter.empty() && is_letter(letter[0]);
-        return (has_equals || (paragraph.is_formula && is_word) ||
-                takes_limits(model.page, glyph)) &&
-               room.holds(glyph);
-      }))
-    return Err(EngineError(Kind::TextWouldMoveOthers));
-  if (edit.move.length() == 0 && !edit.may_overlap && !is_empty &&
-      std::ranges::any_of(set.dropped, [&](size_t glyph) { return room.has_accent(glyph); }))
-    return Err(EngineError(Kind::TextWouldMoveOthers));
-  // Its sums and brackets would stay behind.
-  if (edit.move.length() > 0 && !edit.may_overlap &&
-      room.parts_formula(first.left, first.right, first.base))
-    return Err(EngineError(Kind::TextWouldMoveOthers));
-  const Bonds bonds(model.page, lines, paragraph, all_attached);
-  const bool stays = !edit.may_overlap && !edit.sets_anew() && edit.move.length() == 0,
-             keeps_place = stays && !is_empty;
-  // The end of a full line, behind a gap as wide as between columns: its word goes on below.
-  if (keeps_place && setting.lines == 1 && setting.alignment == Alignment::Right &&
-      first.text.size() > 2 && first.text.ends_with(U'-') &&
-      is_word_character(first.text[first.text.size() - 2]))
-    return Err(EngineError(Kind::TextWouldMoveOthers));
-  if (!edit.alignment && setting.lines == 1) {
-    if (bonds.stands_in_middle())
-      setting.alignment = Alignment::Center, setting.right = first.right;
-    else if (room.goes_on() || bonds.begins_there())
-      setting.alignment = Alignment::Left;
-    else if (keeps_place && paragraph.is_formula && bonds.ends_there() &&
-             !room.begins_column(first.base, first.left) && !hangs_behind_marker(model, first) &&
-             find_aligned_sign(model.page, model.lines(), first) == nothing)
-      setting.alignment = Alignment::Right, setting.right = first.right;
-  }
-  // Over the edges of its shape, too, a text keeps to the middle.
-  if (!edit.alignment && edit.may_overlap && setting.lines == 1 && !setting.anew &&
-      set.rows.size() == 1 && room.is_in_middle(first.base, first.left, first.right))
-    setting.alignment = Alignment::Center, setting.right = first.right;
-  WordDivision division(model, letters, edit.style);
-  if (setting.alignment == Alignment::Justify && setting.wraps) setting.division = &division;
-  if (is_empty) {
-    set.rows.clear();
-  } else {
-    const std::vector<Row> rows_before = set.rows;
-    const std::vector<size_t> dropped_before = set.dropped;
-    if (!set_rows(set.rows, setting, room, set.dropped))
-      return Err(EngineError(Kind::TextWouldMoveOthers));
-    // A line by itself that took a second one is full like those around.
-    if (!edit.alignment && stays && setting.lines == 1 && set.rows.size() > 1 &&
-        setting.alignment == Alignment::Left && !setting.is_program && !paragraph.is_formula)
-      if (const auto right = right_of_justified(model, first)) {
-        Setting full = setting;
-        full.alignment = Alignment::Justify, full.right = *right;
-        SetText other{rows_before, dropped_before};
-        if (set_rows(other.rows, full, room, other.dropped) && other.rows.size() == set.rows.size())
-          set.rows = std::move(other.rows), set.dropped = std::move(other.dropped);
-      }
-  }
-  // The mark of a note has no room in the margin.
-  if (keeps_place && setting.alignment == Alignment::Right && paragraph.is_formula &&
-      first.left > room.leftmost_text() && set.rows.size() == 1 && !set.rows[0].words.empty() &&
-      set.rows[0].words.front().left < room.leftmost_text() - first.size && bonds.ends_there())
-    return Err(EngineError(Kind::TextWouldMoveOthers));
-  // The rest of a formula stands behind it.
-  if (keeps_place && setting.lines == 1 && text.text.ends_with(U'=') && set.rows.size() > 1)
-    return Err(EngineError(Kind::TextWouldMoveOthers));
-  if (keeps_place && setting.is_page_title && leaves_header(model, first, set.rows))
-    return Err(EngineError(Kind::TextWouldMoveOthers));
-  if (keeps_place && tears_stack(model, paragraph, set))
-    return Err(EngineError(Kind::TextWouldMoveOthers));
-  if (keeps_place && bonds.are_torn(set.rows)) return Err(EngineError(Kind::TextWouldMoveOthers));
-  if (keeps_place && leaves_page(model, first, set.rows))
-    return Err(EngineError(Kind::TextNotEditable));
-  // What is painted through letters may end where they did.
-  constexpr int first_that_cuts = 4;
-  if (keeps_place && model.page.shown[shown].state.mode >= first_that_cuts) {
-    double end = first.right;
-    for (const size_t line : paragraph.lines) end = std::max(end, model.lines()[line].right);
-    if (std::ranges::any_of(set.rows, [&](const Row& row) {
-          return !row.words.empty() &&
-                 row.words.back().left + row.words.back().width > end + 0.1 * first.size;
-        }))
-      return Err(EngineError(Kind::TextWouldMoveOthers));
-  }
-  if (is_empty && stays && bonds.leaves_root(set.dropped))
-    return Err(EngineError(Kind::TextNotEditable));
-  if (setting.alignment == Alignment::Left && !setting.anew)
-    align_grounds(set.rows, all_attached, model, paragraph, setting);
-  if (edit.style.changes_widths())
-    for (Row& row : set.rows)
-      if (row.index != nothing)
-        keep_places_of_dots(row, model.page, model.lines()[paragraph.lines[row.index]], room);
-  lengthen_leaders(set.rows, model.page, letters);
-  if (leaves_traces(set, room, edit.move.length() > 0))
-    return Err(EngineError(Kind::TextNotEditable));
-  for (Attached& attached : all_attached) {
-    std::vector<pdf::Rect> places;
-    // Other texts of the same link stay where they are.
-    if (edit.move.length() > 0 && attached.kind == Attached::Kind::Link)
-      attached.left = INFINITY, attached.right = -INFINITY;
-    if (!edit.underline || !attached.is_underline())
-      places = place_with(attached, model.page, set.rows);
-    if (stays && (bonds.keeps_length(attached, places) || (is_empty && attached.is_field)))
-      places = {bonds.place_of(attached)};
-    if (keeps_place && bonds.are_torn(attached, places))
-      return Err(EngineError(Kind::TextWouldMoveOthers));
-    set.attached.push_back({std::move(attached), std::move(places)});
-    if (!edit.may_overlap && edit.move.length() == 0 &&
-        (runs_into_text(model, paragraph, first, set.attached.back()) ||
-         hides_more(model, paragraph, first, set.attached.back())))
-      return Err(EngineError(Kind::TextWouldMoveOthers));
-  }
-  join_underlines(set.attached, model, paragraph, setting.size);
-  place_mirrored(model, letters, paragraph, edit.style, mirrored, set);
-  if (edit.underline == true)
-    set.attached.push_back({std::nullopt, new_underlines(set.rows, setting.size)});
-  return set;
+  return TextSetter(model, letters, edit, text.text, {std::move(*rows), std::move(builder.dropped)})
+      .run();
 }
 
 }  // namespace
