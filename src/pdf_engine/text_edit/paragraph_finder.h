@@ -52,6 +52,7 @@ class ParagraphFinder {
   bool has_wide_even_gaps(const Line& line) const;
 
   class SingleLine;
+  class EarlyEnd;
   void align_single(Paragraph& paragraph) const;
   /// Of a drawing. `area` and what is asked about stand in the frame of the line.
   template <class IsWanted>
