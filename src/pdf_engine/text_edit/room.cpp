@@ -12,62 +12,172 @@
 
 namespace pdf_editor::text_edit {
 
+namespace {
+
+pdf::Rect box_of(const std::vector<Line>& lines, const Paragraph& paragraph) {
+  pdf::Rect box{INFINITY, INFINITY, -INFINITY, -INFINITY};
+  for (const size_t i : paragraph.lines) {
+    const Line& line = lines[i];
+    box = {std::min(box.left, line.left), std::min(box.bottom, line.base),
+           std::max(box.right, line.right), std::max(box.top, line.base + 0.6 * line.size)};
+  }
+  return box;
+}
+
+}  // namespace
+
+/// Finds the lines, pictures and drawings that the text has to keep off.
+class Room::DrawingFinder {
+ public:
+  DrawingFinder(Room& room, const pdf::Rect& own, std::span<const pdf::Rect> own_rules)
+      : room_(room), own_(own), own_rules_(own_rules) {}
+
+  void run() {
+    // Seen from a slanted text, the box around a long line would be all of the page.
+    const bool is_slanted = std::min(std::abs(first_.along.x), std::abs(first_.along.y)) > 0.02;
+    for (const Obstacle& obstacle : room_.page_.obstacles) {
+      if (obstacle.unseen) continue;
+      const bool is_area =
+          obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field;
+      if (is_slanted && !is_area)
+        add_in_pieces(obstacle.box);
+      else
+        add(obstacle.box, is_area);
+    }
+    for (const pdf::Rect& piece : room_.page_.drawings) add(piece, false, 0.2);
+    // A dashed line that is longer than the text.
+    for (const pdf::Rect& dash : dashes_)
+      if (heights_of_dashes_.contains(height_of(dash))) add_floor(dash);
+    constexpr double many = 3;
+    if (crossing_ >= many) forget_pattern();
+  }
+
+ private:
+  static int64_t height_of(const pdf::Rect& dash) {
+    constexpr double exact = 4;
+    return std::llround(exact * dash.bottom);
+  }
+  /// However close to the letters it is, another row would be on its other side.
+  void add_floor(const pdf::Rect& rule) {
+    room_.above_.push_back({rule.left, rule.bottom - 0.3 * size_, rule.right, rule.top});
+  }
+  void add(const pdf::Rect& on_page, bool is_area, double part = 1);
+  void add_in_pieces(const pdf::Rect& line);
+  void add_ends_of_ground(const pdf::Rect& box);
+  void add_lying(const pdf::Rect& line, bool under_text);
+  void add_beside(const pdf::Rect& box, bool is_area, bool is_own);
+  bool is_own(const pdf::Rect& on_page) const;
+  void forget_pattern();
+
+  Room& room_;
+  const pdf::Rect own_;
+  const std::span<const pdf::Rect> own_rules_;
+  const double size_ = room_.size_;
+  const Line& first_ = room_.lines_[room_.paragraph_.lines[0]];
+  double crossing_ = 0;  // lines through the text
+  std::vector<pdf::Rect> pattern_;
+  std::vector<pdf::Rect> dashes_;        // right below the text,
+  std::set<int64_t> heights_of_dashes_;  // and beside it
+};
+
+void Room::DrawingFinder::add(const pdf::Rect& on_page, bool is_area, double part) {
+  const pdf::Rect box = content::bounds(room_.turn_, on_page);
+  // What the text already stands on is its background, or its underline.
+  const bool under_text = box.left < own_.right && box.right > own_.left && box.bottom < own_.top &&
+                          box.top > own_.bottom - 0.3 * size_;
+  if (under_text && is_area) add_ends_of_ground(box);
+  if (!is_area && box.width() > box.height()) add_lying(box, under_text);
+  const bool is_own_rule = is_own(on_page);
+  if (is_own_rule && is_minus(first_, box)) {
+    room_.has_minus_ = true;
+    return;
+  }
+  if (!under_text) add_beside(box, is_area, is_own_rule);
+  if (!is_area && (is_own_rule || room_.is_underscore(box))) return;
+  room_.drawn_.push_back({box, is_area});
+  if (under_text && !is_area && room_.was_touched(box)) crossing_ += part, pattern_.push_back(box);
+}
+
+void Room::DrawingFinder::add_in_pieces(const pdf::Rect& line) {
+  constexpr double most = 500;
+  const double length = std::max(line.width(), line.height());
+  const double count = std::clamp(std::ceil(length / (0.15 * size_)), 1., most);
+  const double x = line.width() > line.height() ? line.width() / count : 0;
+  const double y = line.width() > line.height() ? 0 : line.height() / count;
+  for (double i = 0; i < count; ++i)
+    add({line.left + i * x, line.bottom + i * y, x > 0 ? line.left + (i + 1) * x : line.right,
+         y > 0 ? line.bottom + (i + 1) * y : line.top},
+        false, 1 / count);
+}
+
+/// The text goes no further into a picture that it barely reaches, which may be empty there.
+void Room::DrawingFinder::add_ends_of_ground(const pdf::Rect& box) {
+  constexpr double barely = 1.5, below_letters = 0.3;
+  if (box.left > own_.right - barely * size_ && box.left > own_.left && box.right > own_.right)
+    room_.boxes_.push_back({{own_.right, box.bottom, box.right, box.top}, 0});
+  if (box.right < own_.left + barely * size_ && box.right < own_.right && box.left < own_.left)
+    room_.boxes_.push_back({{box.left, box.bottom, own_.left, box.top}, 0});
+  // Nor does another row.
+  if (box.top < own_.bottom + barely * size_ && box.bottom < own_.bottom - size_)
+    room_.boxes_.push_back(
+        {{box.left, box.bottom, box.right, own_.bottom - below_letters * size_}, 0});
+}
+
+void Room::DrawingFinder::add_lying(const pdf::Rect& line, bool under_text) {
+  // No more text goes below a line that is much longer.
+  const Line& last = room_.lines_[room_.paragraph_.lines.back()];
+  const bool underlines = under_text && line.top < own_.bottom;
+  if (underlines && (line.left < last.left - size_ || line.right > last.right + size_))
+    add_floor(line);
+  if (line.width() >= size_) return;
+  if (underlines) dashes_.push_back(line);
+  if (!under_text) heights_of_dashes_.insert(height_of(line));
+}
+
+void Room::DrawingFinder::add_beside(const pdf::Rect& box, bool is_area, bool is_own) {
+  // The text may take half of a blank behind it, or of the dots that lead to it.
+  const double taken = is_own ? 0.5 * box.width() : 0;
+  const bool is_before = box.right < own_.right;
+  // Large pictures have white around them.
+  constexpr double large = 4;
+  const bool is_large = is_area && std::min(box.width(), box.height()) > large * size_;
+  room_.boxes_.push_back({{is_before ? box.left : box.left + taken, box.bottom,
+                           is_before ? box.right - taken : box.right, box.top},
+                          (is_large ? 0.5 : 0.15) * size_});
+}
+
+bool Room::DrawingFinder::is_own(const pdf::Rect& on_page) const {
+  constexpr double slack = 0.1;
+  return std::ranges::any_of(own_rules_, [&](const pdf::Rect& rule) {
+    return rule.left < on_page.left + slack && rule.right > on_page.right - slack &&
+           rule.bottom < on_page.bottom + slack && rule.top > on_page.top - slack;
+  });
+}
+
+/// Squared paper, for example.
+void Room::DrawingFinder::forget_pattern() {
+  std::erase_if(room_.drawn_, [](const Drawn& it) { return !it.is_area; });
+  std::erase_if(room_.boxes_, [&](const Box& it) {
+    constexpr double thin = 6, similar = 0.1;
+    return !it.base && std::min(it.box.width(), it.box.height()) < thin &&
+           std::ranges::any_of(pattern_, [&](const pdf::Rect& line) {
+             return std::abs(line.width() - it.box.width()) < similar * size_ &&
+                    std::abs(line.height() - it.box.height()) < similar * size_;
+           });
+  });
+}
+
 Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph& paragraph,
            std::span<const pdf::Rect> own_rules)
     : page_(page), lines_(lines), paragraph_(paragraph) {
   const Line& first = lines[paragraph.lines[0]];
   size_ = first.size;
   edge_ = (is_drawing(page, first) ? 0.05 : 0.5) * size_;
-  const Matrix turn = first.turn();
-  turn_ = turn;
-  area_ = content::bounds(turn, page.area);
-  pdf::Rect own{INFINITY, INFINITY, -INFINITY, -INFINITY};
-  for (size_t i : paragraph.lines) {
-    const Line& line = lines[i];
-    own = {std::min(own.left, line.left), std::min(own.bottom, line.base),
-           std::max(own.right, line.right), std::max(own.top, line.base + 0.6 * line.size)};
-  }
-  for (const pdf::Rect& letter : large_letters(lines[paragraph.lines.back()]))
-    above_.push_back(letter);
-  for (size_t i = 0; i < lines.size(); ++i) {
-    const Line& line = lines[i];
-    if (dot(line.along, first.along) > 0.99) {
-      text_left_ = std::min(text_left_, std::max(line.left, area_.left));
-      // Dates and numbers of pages may stand in the margin.
-      constexpr double edge = 0.04;
-      const double height = edge * area_.height();
-      if (std::ranges::find(paragraph.lines, i) != paragraph.lines.end() ||
-          (line.base < area_.top - height && line.base > area_.bottom + height))
-        text_right_ = std::max(text_right_, std::min(line.right, area_.right));
-    }
-    if (!line.hidden && std::ranges::find(paragraph.lines, i) == paragraph.lines.end())
-      add_text(line);
-  }
-  // As high as letters are.
-  for (const pdf::Rect& shape : page.shapes)
-    if (const pdf::Rect box = content::bounds(turn, shape);
-        box.left > own.left - 0.1 * size_ && box.right < own.right + 0.1 * size_ &&
-        box.bottom > own.bottom - 0.35 * size_ && box.top < own.top + 0.3 * size_ &&
-        box.height() > 0.4 * size_ && box.height() < 1.2 * size_)
-      traces_.push_back(box);
-  for (const pdf::Rect& shape : page.shapes)
-    if (const pdf::Rect box = content::bounds(turn, shape);
-        box.left > own.left - 1.2 * size_ && box.right < own.right + 1.2 * size_ &&
-        box.bottom > own.bottom - 0.3 * size_ && box.top < own.top + 0.4 * size_ &&
-        box.height() > 0.4 * size_ && box.width() > 0.2 * size_ && box.width() < 1.1 * size_)
-      drawn_letters_.push_back(box);
-  add_signs_between_letters();
-  for (const pdf::Rect& shape : page.shapes) {
-    const pdf::Rect box = content::bounds(turn, shape);
-    if (box.left < own.left || box.left > own.right + 0.4 * size_ || box.bottom < own.bottom ||
-        box.top > own.top + 0.4 * size_)
-      continue;
-    const bool is_ring = std::min(box.width(), box.height()) > 0.1 * size_ &&
-                         std::max(box.width(), box.height()) < 0.4 * size_;
-    const bool are_dots = box.width() > 0.5 * size_ && box.width() < 1.1 * size_ &&
-                          box.height() > 0.06 * size_ && box.height() < 0.2 * size_;
-    if (is_ring || are_dots) drawn_signs_.push_back(box);
-  }
+  turn_ = first.turn();
+  area_ = content::bounds(turn_, page.area);
+  const pdf::Rect own = box_of(lines, paragraph);
+  add_texts();
+  find_drawn_letters(own);
   own_left_ = own.left, own_right_ = own.right;
   add_white_between_lines();
   find_frames();
@@ -82,103 +192,55 @@ Room::Room(const PageText& page, const std::vector<Line>& lines, const Paragraph
   find_borders(own);
   stay_on_line(own);
   stay_in_table(own);
-  // However close to the letters it is, another row would be on its other side.
-  const auto add_floor = [&](const pdf::Rect& rule) {
-    above_.push_back({rule.left, rule.bottom - 0.3 * size_, rule.right, rule.top});
-  };
-  double crossing = 0;
-  std::vector<pdf::Rect> pattern;
-  std::vector<pdf::Rect> dashes;        // right below the text,
-  std::set<int64_t> heights_of_dashes;  // and beside it
-  constexpr double exact = 4;
-  auto add = [&](const pdf::Rect& on_page, bool is_area, double part = 1) {
-    const pdf::Rect box = content::bounds(turn, on_page);
-    // What the text already stands on is its background, or its underline.
-    bool under_text = box.left < own.right && box.right > own.left && box.bottom < own.top &&
-                      box.top > own.bottom - 0.3 * size_;
-    // It goes no further into a picture that it barely reaches, which may be empty there.
-    constexpr double barely = 1.5;
-    if (under_text && is_area && box.left > own.right - barely * size_ && box.left > own.left &&
-        box.right > own.right)
-      boxes_.push_back({{own.right, box.bottom, box.right, box.top}, 0});
-    if (under_text && is_area && box.right < own.left + barely * size_ && box.right < own.right &&
-        box.left < own.left)
-      boxes_.push_back({{box.left, box.bottom, own.left, box.top}, 0});
-    // Nor does another row.
-    constexpr double below_letters = 0.3;
-    if (under_text && is_area && box.top < own.bottom + barely * size_ &&
-        box.bottom < own.bottom - size_)
-      boxes_.push_back({{box.left, box.bottom, box.right, own.bottom - below_letters * size_}, 0});
-    // But no more text goes below a line that is much longer.
-    const Line& last = lines[paragraph.lines.back()];
-    if (under_text && !is_area && box.width() > box.height() && box.top < own.bottom &&
-        (box.left < last.left - size_ || box.right > last.right + size_))
-      add_floor(box);
-    if (!is_area && box.width() > box.height() && box.width() < size_) {
-      if (under_text && box.top < own.bottom) dashes.push_back(box);
-      if (!under_text) heights_of_dashes.insert(std::llround(exact * box.bottom));
+  DrawingFinder(*this, own, own_rules).run();
+}
+
+void Room::add_texts() {
+  const Line& first = lines_[paragraph_.lines[0]];
+  for (const pdf::Rect& letter : large_letters(lines_[paragraph_.lines.back()]))
+    above_.push_back(letter);
+  for (size_t i = 0; i < lines_.size(); ++i) {
+    const Line& line = lines_[i];
+    const bool is_own = std::ranges::find(paragraph_.lines, i) != paragraph_.lines.end();
+    if (dot(line.along, first.along) > 0.99) {
+      text_left_ = std::min(text_left_, std::max(line.left, area_.left));
+      // Dates and numbers of pages may stand in the margin.
+      constexpr double edge = 0.04;
+      const double height = edge * area_.height();
+      if (is_own || (line.base < area_.top - height && line.base > area_.bottom + height))
+        text_right_ = std::max(text_right_, std::min(line.right, area_.right));
     }
-    const bool is_own = std::ranges::any_of(own_rules, [&](const pdf::Rect& rule) {
-      constexpr double slack = 0.1;
-      return rule.left < on_page.left + slack && rule.right > on_page.right - slack &&
-             rule.bottom < on_page.bottom + slack && rule.top > on_page.top - slack;
-    });
-    // The text may take half of a blank behind it, or of the dots that lead to it.
-    const double taken = is_own ? 0.5 * box.width() : 0;
-    const bool is_before = box.right < own.right;
-    if (is_own && is_minus(first, box)) {
-      has_minus_ = true;
-      return;
-    }
-    // Large pictures have white around them.
-    constexpr double large = 4;
-    const bool is_large = is_area && std::min(box.width(), box.height()) > large * size_;
-    if (!under_text)
-      boxes_.push_back({{is_before ? box.left : box.left + taken, box.bottom,
-                         is_before ? box.right - taken : box.right, box.top},
-                        (is_large ? 0.5 : 0.15) * size_});
-    if (!is_area && (is_own || is_underscore(box))) return;
-    drawn_.push_back({box, is_area});
-    if (under_text && !is_area && was_touched(box)) crossing += part, pattern.push_back(box);
-  };
-  // Seen from a slanted text, the box around a long line would be all of the page.
-  const bool is_slanted = std::min(std::abs(first.along.x), std::abs(first.along.y)) > 0.02;
-  const auto add_line = [&](const pdf::Rect& line) {
-    constexpr double most = 500;
-    const double length = std::max(line.width(), line.height());
-    const double count = std::clamp(std::ceil(length / (0.15 * size_)), 1., most);
-    const double x = line.width() > line.height() ? line.width() / count : 0;
-    const double y = line.width() > line.height() ? 0 : line.height() / count;
-    for (double i = 0; i < count; ++i)
-      add({line.left + i * x, line.bottom + i * y, x > 0 ? line.left + (i + 1) * x : line.right,
-           y > 0 ? line.bottom + (i + 1) * y : line.top},
-          false, 1 / count);
-  };
-  for (const Obstacle& obstacle : page.obstacles) {
-    if (obstacle.unseen) continue;
-    const bool is_area =
-        obstacle.kind == Obstacle::Kind::Picture || obstacle.kind == Obstacle::Kind::Field;
-    if (is_slanted && !is_area)
-      add_line(obstacle.box);
-    else
-      add(obstacle.box, is_area);
+    if (!line.hidden && !is_own) add_text(line);
   }
-  for (const pdf::Rect& piece : page.drawings) add(piece, false, 0.2);
-  // A dashed line that is longer than the text.
-  for (const pdf::Rect& dash : dashes)
-    if (heights_of_dashes.contains(std::llround(exact * dash.bottom))) add_floor(dash);
-  // Squared paper, or a pattern.
-  constexpr double many = 3;
-  if (crossing < many) return;
-  std::erase_if(drawn_, [](const Drawn& it) { return !it.is_area; });
-  std::erase_if(boxes_, [&](const Box& it) {
-    constexpr double thin = 6, similar = 0.1;
-    return !it.base && std::min(it.box.width(), it.box.height()) < thin &&
-           std::ranges::any_of(pattern, [&](const pdf::Rect& line) {
-             return std::abs(line.width() - it.box.width()) < similar * size_ &&
-                    std::abs(line.height() - it.box.height()) < similar * size_;
-           });
-  });
+}
+
+/// Those that are shapes: over its letters, beside them, and signs between them.
+void Room::find_drawn_letters(const pdf::Rect& own) {
+  std::vector<pdf::Rect> shapes;
+  for (const pdf::Rect& shape : page_.shapes) shapes.push_back(content::bounds(turn_, shape));
+  for (const pdf::Rect& box : shapes) {
+    // As high as letters are.
+    if (box.height() <= 0.4 * size_) continue;
+    if (box.left > own.left - 0.1 * size_ && box.right < own.right + 0.1 * size_ &&
+        box.bottom > own.bottom - 0.35 * size_ && box.top < own.top + 0.3 * size_ &&
+        box.height() < 1.2 * size_)
+      traces_.push_back(box);
+    if (box.left > own.left - 1.2 * size_ && box.right < own.right + 1.2 * size_ &&
+        box.bottom > own.bottom - 0.3 * size_ && box.top < own.top + 0.4 * size_ &&
+        box.width() > 0.2 * size_ && box.width() < 1.1 * size_)
+      drawn_letters_.push_back(box);
+  }
+  add_signs_between_letters();
+  for (const pdf::Rect& box : shapes) {
+    if (box.left < own.left || box.left > own.right + 0.4 * size_ || box.bottom < own.bottom ||
+        box.top > own.top + 0.4 * size_)
+      continue;
+    const bool is_ring = std::min(box.width(), box.height()) > 0.1 * size_ &&
+                         std::max(box.width(), box.height()) < 0.4 * size_;
+    const bool are_dots = box.width() > 0.5 * size_ && box.width() < 1.1 * size_ &&
+                          box.height() > 0.06 * size_ && box.height() < 0.2 * size_;
+    if (is_ring || are_dots) drawn_signs_.push_back(box);
+  }
 }
 
 /// Many tables have no sides, but long lines above and below that end where their rows have to.

@@ -140,6 +140,9 @@ class Room {
   };
 
   // What stands on the page: room.cpp
+  class DrawingFinder;
+  void add_texts();
+  void find_drawn_letters(const pdf::Rect& own);
   void stay_in_table(const pdf::Rect& own);
   void stay_on_line(const pdf::Rect& own);
   void find_borders(const pdf::Rect& own);
