@@ -21,10 +21,10 @@ struct ListState::Items final : ScrollState {
   float overdraw = 0;
   /// None: at the start, or at the end of a list that is anchored there and follows what is added.
   std::optional<Place> place;
-  std::optional<size_t> wanted;  ///< to be shown in the next frame
-  Bounds view;                   ///< without padding
-  float width = -1;              ///< of the items measured so far
-  int changes = 0;               ///< of the whole height, in frames that followed one another
+  std::optional<std::pair<size_t, size_t>> wanted;  ///< first and last to show in the next frame
+  Bounds view;                                      ///< without padding
+  float width = -1;                                 ///< of the items measured so far
+  int changes = 0;  ///< of the whole height, in frames that followed one another
 
   float guess() const {
     float sum = 0, known = 0;
@@ -99,8 +99,8 @@ void ListState::reset(size_t count) {
   if (items_->place && items_->place->item >= count) items_->place.reset();
 }
 
-void ListState::show_item(size_t item) {
-  items_->wanted = item;
+void ListState::show_items(size_t first, size_t last) {
+  items_->wanted = {first, last};
 }
 
 ListState::operator ScrollHandle() const {
@@ -195,9 +195,10 @@ struct List::Node final : BoxNode {
   ListState::Place find_top(Window& window) {
     size_t count = items->heights.size();
     float room = items->view.size.height;
-    if (auto wanted = std::exchange(items->wanted, std::nullopt); wanted && *wanted < count) {
-      ListState::Place lowest = ending_with(*wanted, room, window);
-      ListState::Place highest{*wanted, 0};
+    if (auto wanted = std::exchange(items->wanted, std::nullopt); wanted && wanted->first < count) {
+      const auto [first, last] = *wanted;
+      ListState::Place lowest = ending_with(std::min(last, count - 1), room, window);
+      ListState::Place highest{first, 0};
       ListState::Place now = items->place.value_or(items->anchor == ListState::Anchor::End
                                                        ? ending_with(count - 1, room, window)
                                                        : ListState::Place());

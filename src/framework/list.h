@@ -50,7 +50,9 @@ class ListState {
     size_t item = 0;
     float offset = 0;  ///< of the view's top into the item
   };
-  void show_item(size_t item);
+  void show_item(size_t item) { show_items(item, item); }
+  /// As many of them as fit, the first in any case.
+  void show_items(size_t first, size_t last);
 
   operator ScrollHandle() const;
 

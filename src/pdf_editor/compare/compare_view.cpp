@@ -69,6 +69,12 @@ CompareView::CompareView(std::vector<PagePair> pages, SharedString first, Shared
   std::erase_if(pages_, [](const PagePair& page) { return !page.differs(); });
   for (const PagePair& page : pages_) add_rows(page);
   list_.reset(rows_.size());
+  // A page may begin with a screen of lines that are the same.
+  const auto changed =
+      std::ranges::find_if(rows_, [](const Row& it) { return it.left != it.right; });
+  const auto place = static_cast<size_t>(changed - rows_.begin());
+  constexpr size_t shown_behind = 5;
+  list_.show_items(place, place + shown_behind);
 }
 
 /// Lines that only one document has stand beside those that took their place.
