@@ -47,30 +47,33 @@ std::vector<fs::path> reachable_first(std::vector<fs::path> files) {
   return files;
 }
 
-/// Empty when the user gave up.
-void tell_problem(const SharedString& message, framework::WindowHandle window) {
-  using Kind = ui::Notice::Kind;
-  const bool is_long = message.view().find('\n') != std::string_view::npos;
-  if (!message.empty())
-    ui::Notice::show({.text = message,
-                      .kind = is_long ? Kind::Lasting : Kind::Ordinary,
-                      .tone = ui::Notice::Tone::Failure,
-                      .window = window});
+/// One message for all files, as the next would take the place of the one before. `text` is empty
+/// when the user gave up.
+void add_news(ui::Notice& news, const SharedString& text, ui::Notice::Tone tone,
+              ui::Notice::Kind kind = ui::Notice::Kind::Ordinary) {
+  using Tone = ui::Notice::Tone;
+  if (text.empty()) return;
+  const bool is_first = news.text.empty();
+  news.text = is_first ? text : SharedString(news.text.str() + "\n" + text.str());
+  if (is_first || tone == Tone::Failure || news.tone == Tone::Hint) news.tone = tone;
+  const bool is_long = news.text.view().find('\n') != std::string_view::npos;
+  if (is_long || kind == ui::Notice::Kind::Lasting) news.kind = ui::Notice::Kind::Lasting;
 }
 
-void tell_damage(const engine::DocumentSnapshot& document, const SharedString& name,
-                 framework::WindowHandle window) {
+void tell(ui::Notice news, framework::WindowHandle window) {
+  if (news.text.empty()) return;
+  news.window = window;
+  ui::Notice::show(std::move(news));
+}
+
+void add_damage(ui::Notice& news, const engine::DocumentSnapshot& document,
+                const SharedString& name) {
   const size_t total = document.pages->size(), lost = document.lost_pages.value_or(0);
   if (lost > 0)
-    ui::Notice::show(
-        {.text = tr("open.lost_pages", {{"name", name}, {"n", total - lost}, {"total", total}}),
-         .kind = ui::Notice::Kind::Lasting,
-         .tone = ui::Notice::Tone::Warning,
-         .window = window});
+    add_news(news, tr("open.lost_pages", {{"name", name}, {"n", total - lost}, {"total", total}}),
+             ui::Notice::Tone::Warning, ui::Notice::Kind::Lasting);
   else if (document.was_repaired)
-    ui::Notice::show({.text = tr("open.repaired", {{"name", name}}),
-                      .tone = ui::Notice::Tone::Hint,
-                      .window = window});
+    add_news(news, tr("open.repaired", {{"name", name}}), ui::Notice::Tone::Hint);
 }
 
 }  // namespace
@@ -104,15 +107,12 @@ void Workspace::open_files(std::vector<Path> files) {
 }
 
 Task<void> Workspace::open_in_turn(std::vector<Path> files) {
-  std::string problems;
+  ui::Notice news;
   if (files.size() > 1)
     files = co_await app().background(
         [files = std::move(files)]() mutable { return reachable_first(std::move(files)); });
-  for (Path& file : files)
-    if (const auto opened = co_await open(std::move(file), HowToOpen());
-        !opened && !opened.error().empty())
-      problems += (problems.empty() ? "" : "\n") + opened.error().str();
-  tell_problem(SharedString(problems), window());
+  for (Path& file : files) (void)co_await open(std::move(file), HowToOpen(), news);
+  tell(std::move(news), window());
 }
 
 Task<void> Workspace::try_engine() {
@@ -122,7 +122,9 @@ Task<void> Workspace::try_engine() {
                              : Result<void, EngineError>(Err(engine.error()));
   if (answer) co_return;
   log_warn("pdf_editor::workspace", "{}", answer.error().message());
-  tell_problem(document::open_failure(answer.error(), {}), window());
+  ui::Notice news;
+  add_news(news, document::open_failure(answer.error(), {}), ui::Notice::Tone::Failure);
+  tell(std::move(news), window());
 }
 
 Task<Workspace::Opened> Workspace::open_file(Path file, HowToOpen how) {
@@ -131,21 +133,23 @@ Task<Workspace::Opened> Workspace::open_file(Path file, HowToOpen how) {
 }
 
 Task<Workspace::Opened> Workspace::open_and_tell(Path file, HowToOpen how) {
-  auto opened = co_await open(std::move(file), std::move(how));
-  if (!opened) tell_problem(opened.error(), window());
+  ui::Notice news;
+  auto opened = co_await open(std::move(file), std::move(how), news);
+  tell(std::move(news), window());
   co_return opened;
 }
 
-Task<Workspace::Opened> Workspace::open(Path file, HowToOpen how) {
+Task<Workspace::Opened> Workspace::open(Path file, HowToOpen how, ui::Notice& news) {
   std::optional<Opening> opening(std::in_place, opening_);
   notify();
-  auto opened = co_await open_or_show(std::move(file), std::move(how));
+  auto opened = co_await open_or_show(std::move(file), std::move(how), news);
+  if (!opened) add_news(news, opened.error(), ui::Notice::Tone::Failure);
   opening.reset();
   notify();
   co_return opened;
 }
 
-Task<Workspace::Opened> Workspace::open_or_show(Path file, HowToOpen how) {
+Task<Workspace::Opened> Workspace::open_or_show(Path file, HowToOpen how, ui::Notice& news) {
   const SharedString& asked_by = how.asked_by;
   std::optional<ui::RunningWork> work(
       std::in_place,
@@ -208,7 +212,7 @@ Task<Workspace::Opened> Workspace::open_or_show(Path file, HowToOpen how) {
     });
   }
   recent_.update([&](RecentFiles& recent) { recent.add(file); });
-  tell_damage(document->state(), name, window());
+  add_damage(news, document->state(), name);
   co_return document;
 }
 

@@ -128,10 +128,10 @@ class Workspace : public tool::OpenDocuments {
     SharedString asked_by = {};
   };
   Task<Opened> open_file(Path file, HowToOpen how);
-  /// An error is the message for the user, who has not been told yet.
-  Task<Opened> open(Path file, HowToOpen how);
+  /// `news` gets what the user is to be told, which an error says too.
+  Task<Opened> open(Path file, HowToOpen how, ui::Notice& news);
   Task<Opened> open_and_tell(Path file, HowToOpen how);
-  Task<Opened> open_or_show(Path file, HowToOpen how);
+  Task<Opened> open_or_show(Path file, HowToOpen how, ui::Notice& news);
   /// `now` takes the place of `before`, and shows the same page.
   void replace_tab(DocumentId before, DocumentPtr now, framework::Window& window);
   /// A text, a web page, an office document or a picture, as a new PDF document.

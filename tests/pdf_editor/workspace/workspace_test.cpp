@@ -596,12 +596,22 @@ TEST_F(WorkspaceTest, ARepairedFileCanBeSaved) {
 }
 
 TEST_F(WorkspaceTest, OpeningSaysHowManyPagesAreLost) {
-  open({file("half.pdf", pdf_editor::pdf::small_pdf({
-                             "<< /Type /Catalog /Pages 2 0 R >>",
-                             "<< /Type /Pages /Count 2 /Kids [3 0 R 9 0 R] >>",
-                             "<< /Type /Page /Parent 2 0 R >>",
-                         }))});
+  const std::string half = pdf_editor::pdf::small_pdf({
+      "<< /Type /Catalog /Pages 2 0 R >>",
+      "<< /Type /Pages /Count 2 /Kids [3 0 R 9 0 R] >>",
+      "<< /Type /Page /Parent 2 0 R >>",
+  });
+  open({file("half.pdf", half)});
   EXPECT_EQ(notice(), "“half.pdf” is damaged: only 1 of 2 pages can be shown.");
+  view.update([&](Workspace& it) {
+    it.open_files({file("a.pdf", half), file("none.pdf", "nothing"), file("b.pdf", half)});
+  });
+  desktop.wait_until([&] { return notice().starts_with("“a.pdf”"); });
+  EXPECT_EQ(notice(),
+            "“a.pdf” is damaged: only 1 of 2 pages can be shown.\n"
+            "“none.pdf” could not be opened because it is not a valid PDF.\n"
+            "“b.pdf” is damaged: only 1 of 2 pages can be shown.");
+  EXPECT_EQ(ui::Notice::current()->tone, ui::Notice::Tone::Failure);
 }
 
 TEST_F(WorkspaceTest, ToolsAreFoundByWhatPeopleCallThem) {
