@@ -4,7 +4,7 @@
 
 #include "pdf_editor/document/change.h"
 #include "pdf_editor/workspace/workspace.h"
-#include "pdf_engine/content/marks/list.h"
+#include "pdf_engine/content/step_place.h"
 
 namespace pdf_editor::workspace {
 
@@ -74,8 +74,7 @@ Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
   // Text that the document refused was the newest step, and is given up now.
   if (undo && is_typing && document->state().number == state) co_return;
   const engine::PageTable before = document->pages();
-  auto old_marks =
-      content::marks::marks_before_step(document->engine(), document->engine_id(), undo);
+  auto page_before = content::page_before_step(document->engine(), document->engine_id(), undo);
   std::unordered_map<uint64_t, std::shared_ptr<const engine::PageText>> old_texts;
   if (const Tab* shown = find_tab(document.id()))
     for (size_t i = 0; i < before->size(); ++i)
@@ -94,11 +93,11 @@ Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
   if (changed.empty()) co_return;
   std::optional<engine::Rect> place;
   if (changed.size() == 1) {
-    const auto old = co_await std::move(old_marks);
+    const auto old = co_await std::move(page_before);
     const auto now =
         co_await content::marks::marks_of(document->engine(), document->engine_id(),
                                           engine::PageSelector(pages[changed.front()].key));
-    const MarkEntry* mark = old && now ? changed_mark(*old, *now) : nullptr;
+    const MarkEntry* mark = old && now ? changed_mark(old->marks, *now) : nullptr;
     if (mark) place = mark->box;
     const auto old_text = old_texts.find(pages[changed.front()].key.id);
     if (!place && old_text != old_texts.end()) {
@@ -106,6 +105,11 @@ Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
           document->engine_id(), pages[changed.front()].key, engine::PageLetters::Seen);
       if (text) place = changed_letters(*old_text->second, *text);
     }
+    if (!place && old)
+      if (auto redrawn = co_await content::redrawn_place(
+              document->engine(), document->engine_id(),
+              engine::PageSelector(pages[changed.front()].key), std::move(*old)))
+        place = *redrawn;
   }
 
   const Tab* tab = find_tab(document.id());

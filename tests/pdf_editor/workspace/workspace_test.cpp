@@ -11,6 +11,7 @@
 #include "pdf_engine/redaction/redact.h"
 #include "pdf_engine/signatures/sign_pdf.h"
 #include "pdf_engine/small_pdf.h"
+#include "pdf_engine/text_edit/edits.h"
 #include "shell/search.h"
 #include "support/test_files.h"
 #include "ui/running_work.h"
@@ -198,6 +199,47 @@ TEST_F(WorkspaceTest, ShowsWhatUndoAndRedoChangeOutOfSight) {
   viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(1, above); });
   desktop.wait_until([&] { return viewer->page_text(2) != nullptr; });
   press_away_from("ctrl-y", 1, above, 260);  // only the edge of its page is in sight
+}
+
+TEST_F(WorkspaceTest, ShowsPicturesAndColoursThatUndoAndRedoChangeOutOfSight) {
+  open({file(
+      "plan.pdf",
+      pdf_editor::pdf::small_pdf(
+          {"<< /Type /Catalog /Pages 2 0 R >>",
+           "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 300 900] >>",
+           "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << /Font << /F 5 0 R >> "
+           "/XObject << /Im 6 0 R >> >> >>",
+           pdf_editor::pdf::stream_object("",
+                                          "BT /F 12 Tf 20 860 Td (Top) Tj 0 -500 Td (Middle) Tj ET "
+                                          "q 40 0 0 40 60 60 cm /Im Do Q"),
+           "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>",
+           pdf_editor::pdf::stream_object("/Type /XObject /Subtype /Image /Width 1 /Height 1 "
+                                          "/BitsPerComponent 8 /ColorSpace /DeviceRGB",
+                                          "abc")}))});
+  const DocumentPtr document = view->active_tab()->document;
+  const auto viewer = view->active_tab()->viewer;
+  const auto page = [&] { return document->pages()->front().key; };
+  viewer.update([](viewer::PdfViewer& it) { it.set_zoom(4); });
+  const auto step_from_top = [&](std::string_view key, const engine::Rect& place) {
+    viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(0); });
+    desktop.wait_until([&] { return viewer->page_text(0) != nullptr; });
+    press(key);
+    desktop.wait_until(
+        [&] { return viewer->view_bounds().contains(viewer->window_bounds(0, place).center()); });
+  };
+  const auto apply = [&](engine::DocumentEdit edit) {
+    auto done = document.update([&](document::Document& it) { return it.apply(edit); });
+    wait();
+  };
+  const engine::Rect old{60, 800, 40, 40}, moved{60, 640, 40, 40};
+  apply(text_edit::ChangePicture{.page = page(), .old_box = old, .new_box = moved});
+  apply(text_edit::ChangeText{
+      page(), "Middle", {.text = 1, .new_text = "Middle", .colour = text_edit::Colour{255, 0, 0}}});
+  const engine::Rect middle{20, 530, 30, 12};
+  step_from_top("ctrl-z", middle);
+  step_from_top("ctrl-z", old);
+  step_from_top("ctrl-y", moved);
+  step_from_top("ctrl-y", middle);
 }
 
 TEST_F(WorkspaceTest, EveryChangeLandsInItsOwnFile) {

@@ -238,28 +238,4 @@ engine::Ticket<std::vector<MarkEntry>> marks_of(const engine::Engine& engine, en
       });
 }
 
-engine::Ticket<std::vector<MarkEntry>> marks_before_step(const engine::Engine& engine,
-                                                         engine::DocumentId id, bool undo) {
-  using Reply = Result<std::vector<MarkEntry>, engine::EngineError>;
-  return engine.submit<std::vector<MarkEntry>>(
-      engine::Priority::Now,
-      [=](engine::EngineState& state, const engine::EngineRequest&) -> Reply {
-        engine::EngineDocument* document = TRY(state.document(id));
-        const auto& steps = undo ? document->undo : document->redo;
-        if (steps.empty()) return {};
-        const auto& before = *steps.back().before.pages;
-        const auto& after = *steps.back().after.pages;
-        if (before.size() != after.size()) return {};
-        std::optional<uint32_t> changed;
-        for (uint32_t place = 0; place < before.size(); ++place) {
-          if (before[place].key == after[place].key) continue;
-          if (changed) return {};
-          changed = place;
-        }
-        if (!changed) return {};
-        const auto objects = TRY(document->objects());
-        return list_marks(objects->reader, objects->pages.pages, *document->pages, changed);
-      });
-}
-
 }  // namespace pdf_editor::content::marks

@@ -21,10 +21,6 @@ std::optional<MarkEntry> mark_entry(const pdf::Reader& reader, const Listed& lis
 engine::Ticket<std::vector<MarkEntry>> marks_of(const engine::Engine& engine,
                                                 engine::DocumentId document,
                                                 std::optional<engine::PageSelector> page = {});
-/// The same of the page that the next step of Undo or Redo changes, if there is only one. It is
-/// known before steps that are asked for later.
-engine::Ticket<std::vector<MarkEntry>> marks_before_step(const engine::Engine& engine,
-                                                         engine::DocumentId document, bool undo);
 
 /// The marks of the pages shown, in their order, on each page the lowest first. `pages` are those
 /// of the file, by engine page.
