@@ -53,6 +53,40 @@ std::optional<engine::Rect> changed_letters(const engine::PageText& before,
   return area;
 }
 
+/// Where the page is another one than before the step.
+Task<std::optional<engine::Rect>> changed_place(
+    DocumentPtr document, engine::PageKey page,
+    Result<content::PageBeforeStep, engine::EngineError> before,
+    std::shared_ptr<const engine::PageText> old_text) {
+  const engine::Engine engine = document->engine();
+  const engine::DocumentId id = document->engine_id();
+  if (!before) co_return std::nullopt;
+  const auto marks = co_await content::marks::marks_of(engine, id, engine::PageSelector(page));
+  if (const MarkEntry* mark = marks ? changed_mark(before->marks, *marks) : nullptr)
+    co_return mark->box;
+  if (old_text)
+    if (const auto text = co_await engine.page_text(id, page, engine::PageLetters::Seen))
+      if (const auto place = changed_letters(*old_text, *text)) co_return place;
+  const auto redrawn =
+      co_await content::redrawn_place(engine, id, engine::PageSelector(page), std::move(*before));
+  co_return redrawn ? *redrawn : std::nullopt;
+}
+
+/// Where pages that were moved stand now: of two groups that changed places, the smaller one.
+std::optional<size_t> moved_page(const std::vector<engine::PageEntry>& before,
+                                 const std::vector<engine::PageEntry>& after) {
+  if (before.size() != after.size()) return std::nullopt;
+  const auto is_same = [](const engine::PageEntry& a, const engine::PageEntry& b) {
+    return a.key.id == b.key.id;
+  };
+  const auto [old, first] = std::ranges::mismatch(before, after, is_same);
+  if (first == after.end()) return std::nullopt;
+  const auto end =
+      std::mismatch(after.rbegin(), after.rend(), before.rbegin(), is_same).first.base();
+  const auto second = std::find_if(first, end, [&](const auto& it) { return is_same(it, *old); });
+  return (second - first <= end - second ? first : second) - after.begin();
+}
+
 }  // namespace
 
 void Workspace::apply(const Tab& tab, engine::DocumentEdit edit) {
@@ -90,26 +124,15 @@ Task<void> Workspace::take_step(DocumentPtr document, bool undo) {
     auto old = revisions.find(pages[i].key.id);
     if (old == revisions.end() || old->second != pages[i].key.revision) changed.push_back(i);
   }
-  if (changed.empty()) co_return;
   std::optional<engine::Rect> place;
-  if (changed.size() == 1) {
-    const auto old = co_await std::move(page_before);
-    const auto now =
-        co_await content::marks::marks_of(document->engine(), document->engine_id(),
-                                          engine::PageSelector(pages[changed.front()].key));
-    const MarkEntry* mark = old && now ? changed_mark(old->marks, *now) : nullptr;
-    if (mark) place = mark->box;
-    const auto old_text = old_texts.find(pages[changed.front()].key.id);
-    if (!place && old_text != old_texts.end()) {
-      const auto text = co_await document->engine().page_text(
-          document->engine_id(), pages[changed.front()].key, engine::PageLetters::Seen);
-      if (text) place = changed_letters(*old_text->second, *text);
-    }
-    if (!place && old)
-      if (auto redrawn = co_await content::redrawn_place(
-              document->engine(), document->engine_id(),
-              engine::PageSelector(pages[changed.front()].key), std::move(*old)))
-        place = *redrawn;
+  if (changed.empty()) {
+    const auto moved = moved_page(*before, pages);
+    if (!moved) co_return;
+    changed.push_back(*moved);
+  } else if (changed.size() == 1) {
+    const engine::PageKey page = pages[changed.front()].key;
+    place =
+        co_await changed_place(document, page, co_await std::move(page_before), old_texts[page.id]);
   }
 
   const Tab* tab = find_tab(document.id());

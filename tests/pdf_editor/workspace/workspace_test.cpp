@@ -199,6 +199,14 @@ TEST_F(WorkspaceTest, ShowsWhatUndoAndRedoChangeOutOfSight) {
   viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(1, above); });
   desktop.wait_until([&] { return viewer->page_text(2) != nullptr; });
   press_away_from("ctrl-y", 1, above, 260);  // only the edge of its page is in sight
+
+  const engine::PageTable pages = document->pages();
+  apply(content::MovePages{{engine::InsertPosition::Place::Start}, {pages->back().key.id}});
+  for (const auto& [key, place] : {std::pair("ctrl-z", 3u), std::pair("ctrl-y", 0u)}) {
+    viewer.update([&](viewer::PdfViewer& it) { it.scroll_to_page(3 - place); });
+    press(key);
+    desktop.wait_until([&] { return viewer->current_page() == place; });
+  }
 }
 
 TEST_F(WorkspaceTest, ShowsPicturesAndColoursThatUndoAndRedoChangeOutOfSight) {
