@@ -62,7 +62,11 @@ class Drawings : public walk::Visitor {
   }
   void add_field(const pdf::Reader& reader, const pdf::Dictionary& field) {
     const auto box = pdf::read_box(reader, reader.resolve(field, "Rect"));
-    if (box) add(pdf::write::write_value(pdf::Object(field)), {(*box)[0], (*box)[1], (*box)[2], (*box)[3]});
+    if (!box) return;
+    const auto [left, bottom, right, top] = *box;
+    add(pdf::write::write_value(pdf::Object(field)),
+        {std::min(left, right), std::min(bottom, top), std::max(left, right),
+         std::max(bottom, top)});
   }
 
   std::map<std::string, pdf::Rect> boxes_;
