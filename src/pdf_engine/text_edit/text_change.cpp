@@ -1,6 +1,7 @@
 #include "pdf_engine/text_edit/text_change.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "pdf_engine/content/drawn_above.h"
 #include "pdf_engine/content/marks/drawing.h"
@@ -73,10 +74,21 @@ void note_alignment(const PageModel& model, const TextEdit& edit, const std::vec
   const std::set<size_t> own(line.glyphs.begin(), line.glyphs.end());
   for (auto& [number, entry] : change.shown) {
     const ShownText& shown = model.page.shown[number];
-    bool is_own = shown.alignment != alignment;
-    for (size_t i = shown.first; i < shown.end && is_own; ++i)
-      is_own = model.page.glyphs[i].is_blank() || own.contains(i);
-    if (is_own) entry.alignment = alignment;
+    if (shown.alignment == alignment) continue;
+    const auto is_own = [&](size_t i) {
+      return model.page.glyphs[i].is_blank() || own.contains(i);
+    };
+    const auto all = std::views::iota(shown.first, shown.end);
+    if (std::ranges::all_of(all, is_own)) {
+      entry.alignment = alignment;
+      continue;
+    }
+    // One operator may draw several cells.
+    const auto first = own.lower_bound(shown.first), end = own.lower_bound(shown.end);
+    if (!shown.alignment.empty() || first == end) continue;
+    const size_t behind = *std::prev(end) + 1;
+    if (std::ranges::all_of(std::views::iota(*first, behind), is_own))
+      entry.alignment = alignment, entry.aligned = {*first, behind};
   }
 }
 
