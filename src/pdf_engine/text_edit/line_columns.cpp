@@ -340,16 +340,70 @@ bool LineFinder::has_blank_in_cells(const Piece& last, const Piece& piece) const
 /// Word processors stretch full lines at both sides of each blank, or only in front of the last
 /// one of a text.
 bool LineFinder::has_blank_in_middle(const Piece& last, const Piece& piece) const {
-  constexpr double exact = 0.03, least = 0.05;
+  constexpr double exact = 0.03, rounded = 0.06, least = 0.05;
   const size_t before = last.glyphs.back(), next = piece.glyphs.front();
   if (next != before + 2 || !page_.glyphs[before + 1].is_blank() || last.hidden != piece.hidden)
     return false;
   const Glyph& blank = page_.glyphs[before + 1];
   const double left = place_in(page_.shown[blank.shown], blank.origin).x,
                in_front = left - last.right, behind = piece.left - left - blank.width;
-  const auto is_like = [&](double gap) { return std::abs(behind - gap) < exact * piece.size; };
+  const auto is_like = [&](double gap) {
+    return std::abs(behind - gap) < exact * piece.size + rounded * gap;
+  };
   return in_front > least * piece.size && blank.shown == page_.glyphs[before].shown &&
          (is_like(in_front) || (is_like(0) && page_.glyphs[next].shown != blank.shown));
+}
+
+/// One blank, drawn together with the words beside it, takes all the room that a narrow full line
+/// has left. Other lines end where this one does, and one of them has a word in place of the gap.
+bool LineFinder::has_stretched_blank(const Direction& direction, const Piece& last,
+                                     const Piece& piece) const {
+  constexpr double around = 12, exact = 0.05, farthest = 30;
+  constexpr size_t several = 2;
+  const size_t before = last.glyphs.back(), next = piece.glyphs.front();
+  // Some programs draw each letter by itself.
+  const auto is_alone = [&](size_t glyph) {
+    const ShownText& shown = page_.shown[page_.glyphs[glyph].shown];
+    return shown.end == shown.first + 1;
+  };
+  if (next != before + 2 || !page_.glyphs[before + 1].is_blank() || last.hidden != piece.hidden ||
+      (page_.glyphs[before].shown != page_.glyphs[next].shown &&
+       !(is_alone(before) && is_alone(before + 1) && is_alone(next))) ||
+      is_number(last) || is_number(piece) || is_dot(last) ||
+      (has_equal_widths(last) && has_equal_widths(piece)))
+    return false;
+  const double size = piece.size;
+  const auto is_in_row = [&](size_t glyph) {
+    return std::abs(direction.y(page_.glyphs[glyph].origin) - piece.base) < exact * size;
+  };
+  const auto x = [&](size_t glyph) { return direction.x(page_.glyphs[glyph].origin); };
+  size_t first = before, stop = next;
+  for (size_t i = before; i-- > 0 && is_in_row(i) && x(i) < x(first);)
+    if (!page_.glyphs[i].is_blank()) first = i;
+  for (size_t i = next + 1; i < page_.glyphs.size() && is_in_row(i) && x(i) > x(stop); ++i)
+    if (!page_.glyphs[i].is_blank()) stop = i;
+  const double left = x(first), right = x(stop) + page_.glyphs[stop].width;
+  if (right - left > farthest * size) return false;
+  // What stands behind a label goes on below itself.
+  const auto is_first = [&](const Piece& it) {
+    return std::ranges::none_of(near(direction, it.base, exact * size), [&](size_t i) {
+      const Piece& other = direction.pieces[i];
+      return other.right > left && other.left < it.left;
+    });
+  };
+  size_t full = 0;
+  bool is_covered = false;
+  for (const size_t i : near(direction, piece.base, around * size)) {
+    const Piece& other = direction.pieces[i];
+    if (std::abs(other.base - piece.base) < 0.5 * size || other.hidden != piece.hidden ||
+        std::abs(other.size - size) > exact * size || other.left < left - exact * size ||
+        other.right > right + exact * size)
+      continue;
+    if (std::abs(other.left - piece.left) < exact * size && is_first(other)) return false;
+    full += other.right > right - exact * size;
+    is_covered |= other.left < last.right && other.right > piece.left;
+  }
+  return full >= several && is_covered;
 }
 
 /// Two blanks fill it, one at the end of a text and one in front of the next: "use  make  here".

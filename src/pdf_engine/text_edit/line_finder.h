@@ -132,6 +132,7 @@ class LineFinder {
   bool is_typewriter_blank(const Piece& last, const Piece& piece) const;
   bool has_blank_in_cells(const Piece& last, const Piece& piece) const;
   bool has_blank_in_middle(const Piece& last, const Piece& piece) const;
+  bool has_stretched_blank(const Direction& direction, const Piece& last, const Piece& piece) const;
   bool is_typed_gap(const Piece& last, const Piece& piece) const;
   bool begins_typed_sentence(const Piece& last, const Piece& piece) const;
   bool has_two_blanks(const Piece& last, const Piece& piece) const;

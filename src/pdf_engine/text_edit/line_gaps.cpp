@@ -127,14 +127,17 @@ void LineFinder::split_row(const Direction& direction, const std::vector<size_t>
                              piece.size - last.size > 0.02 * piece.size;
       const Piece& body = before.size > last.size && is_figure ? before : last;
       const bool is_added = are_added_together(last.glyphs.back(), piece.glyphs.front());
-      if (!is_added && (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
-                        lies_over_next(direction, row, last, piece)))
+      const bool has_one_blank =
+          has_blank_in_middle(last, piece) || has_stretched_blank(direction, last, piece);
+      if (!is_added && !has_one_blank &&
+          (piece.left - last.right >= widest_gap * std::max(body.size, piece.size) ||
+           lies_over_next(direction, row, last, piece)))
         continue;
       if (is_number(last) && is_number(piece) && has_mark(direction, last) &&
           has_mark(direction, piece))
         continue;
       const bool is_next_word = is_added || has_blank_in_cells(last, piece) ||
-                                is_typed_gap(last, piece) || has_blank_in_middle(last, piece) ||
+                                is_typed_gap(last, piece) || has_one_blank ||
                                 is_number_of_title(direction, row, last, piece);
       if (!is_next_word && begins_next_cell(direction, row, last, piece)) continue;
       if (!is_next_word && i == row.back() && is_page_number(direction, line, piece)) continue;
