@@ -82,7 +82,8 @@ void ParagraphFinder::find_early_ends(Paragraph& paragraph, double longest) cons
     if (paragraph.ends_early[i] && length_in_words(line.text) >= shortest &&
         (is_letter(line.text.back()) || line.text.ends_with(U',')) && goes_on_in_cell(line, next))
       paragraph.ends_early[i] = false;
-    if (is_range(line.text, next.text)) paragraph.ends_early[i] = false;
+    if (is_range(line.text, next.text) || (paragraph.ends_early[i] && fills_ruled_cell(line, next)))
+      paragraph.ends_early[i] = false;
   }
 }
 

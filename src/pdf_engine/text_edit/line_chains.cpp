@@ -172,6 +172,9 @@ void ParagraphFinder::link() {
         (!cells_[u] || (!cells_[below] && is_in_sentence(lines_[below])) ||
          is_wide_text(lines_[below])))
       cells_[u] = cells_[below] = false;
+    // So may any line of an item.
+    if (below != nothing && cells_[u] != cells_[below] && goes_on_in_item(upper, lines_[below]))
+      cells_[u] = cells_[below] = false;
     if (below != nothing && cells_[u] && !cells_[below] &&
         fills_lines_of_cell(upper, lines_[below]) && are_written_as_cell(upper, lines_[below]))
       cells_[u] = false;
@@ -179,7 +182,8 @@ void ParagraphFinder::link() {
         (ends_full_lines(u, below) || ends_as_written(upper, lines_[below])))
       cells_[below] = false;
     if (below == nothing || !fits_below(upper, lines_[below], u, below)) continue;
-    if (goes_on_in_cell(upper, lines_[below], true) || fills_drawn_cell(upper, lines_[below]))
+    if (goes_on_in_cell(upper, lines_[below], true) || fills_drawn_cell(upper, lines_[below]) ||
+        fills_ruled_cell(upper, lines_[below]))
       cells_[below] = cells_[u];
     else if (cells_[u] != cells_[below] || (!is_divided && are_rows(upper, lines_[below])) ||
              (cells_[u] && !is_divided && !wraps_in_cell(upper, lines_[below])))
@@ -198,6 +202,15 @@ void ParagraphFinder::link() {
   for (size_t i = 0; i < lines_.size(); ++i)
     if (const Link& previous = entries_[i].previous)
       entries_[previous.line].next = {i, previous.gap};
+}
+
+/// "1. Peel the potatoes" above "and cut them", which begins below "Peel".
+bool ParagraphFinder::goes_on_in_item(const Line& upper, const Line& lower) const {
+  constexpr double next_line = 1.6;
+  return has_marker(upper) && hangs_behind_marker(upper, lower) &&
+         upper.base - lower.base < next_line * height_of_script(lower) * upper.size &&
+         are_written_together(upper.glyphs.back(), lower.glyphs.front()) &&
+         (u_isULowercase(static_cast<UChar32>(lower.text[0])) || ends_in_sentence(upper.text));
 }
 
 /// With nothing but blanks between them.

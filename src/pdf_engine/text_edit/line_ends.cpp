@@ -16,7 +16,7 @@ bool ParagraphFinder::begins_anew(const Line& line, const Line& next,
   constexpr std::u32string_view open = U"-\u00ad,/";
   const bool goes_on = !u_isupper(static_cast<UChar32>(next.text[0])) &&
                        !u_isdigit(static_cast<UChar32>(next.text[0])) &&
-                       next.left <= line.left + 0.5 * line.size;
+                       (next.left <= line.left + 0.5 * line.size || has_marker(line));
   constexpr size_t a_few = 4;
   if (paragraph.has_edge || paragraph.alignment != Alignment::Left ||
       (goes_on && (paragraph.lines.size() > a_few || length_in_words(line.text) >= a_few)) ||

@@ -270,6 +270,78 @@ bool ParagraphFinder::fills_drawn_cell(const Line& upper, const Line& lower) con
          wraps_in_cell(upper, lower) && !are_rows(upper, lower);
 }
 
+/// In a table, the lines above and below a cell go on over the next one. Boxes stand apart.
+bool ParagraphFinder::has_ruled_row(const Line& upper, const Line& lower) const {
+  constexpr double farthest = 6, exact = 1;
+  const double size = upper.size, reach = farthest * size;
+  const auto [start, end] = cell_around(upper, lower);
+  const Matrix turn = upper.turn();
+  std::vector<pdf::Rect> rules;
+  for (const Obstacle& obstacle : page_.obstacles)
+    if (obstacle.kind == Obstacle::Kind::Rule || obstacle.kind == Obstacle::Kind::Edge)
+      if (const pdf::Rect rule = content::bounds(turn, obstacle.box);
+          rule.width() > rule.height() && rule.bottom > lower.base - reach &&
+          rule.top < upper.base + reach)
+        rules.push_back(rule);
+  const auto covers = [&](double x, double height) {
+    return std::ranges::any_of(rules, [&](const pdf::Rect& rule) {
+      return std::abs(rule.bottom - height) < exact && rule.left < x && rule.right > x;
+    });
+  };
+  const auto is_of_table = [&](const pdf::Rect& rule) {
+    return rule.left <= upper.left && rule.right >= upper.right &&
+           (covers(start - size, rule.bottom) || covers(end + size, rule.bottom));
+  };
+  return std::ranges::any_of(rules,
+                             [&](const pdf::Rect& rule) {
+                               return rule.bottom > upper.base + 0.5 * size && is_of_table(rule);
+                             }) &&
+         std::ranges::any_of(rules, [&](const pdf::Rect& rule) {
+           return rule.top < lower.base && is_of_table(rule);
+         });
+}
+
+/// Cells may be as wide as their longest line, wherever that was ended.
+bool ParagraphFinder::fits_its_cell(const Line& upper, const Line& lower) const {
+  constexpr double exact = 0.1;
+  const auto [start, end] = cell_around(upper, lower);
+  const double left = std::min(upper.left, lower.left), right = std::max(upper.right, lower.right);
+  return std::abs((left - start) - (end - right)) < exact * upper.size;
+}
+
+/// The same for names and amounts, whose first letters tell nothing: lines above and below the row
+/// show that it is one, and each of its lines is full.
+bool ParagraphFinder::fills_ruled_cell(const Line& upper, const Line& lower) const {
+  constexpr std::u32string_view stops = U".:;!?";
+  constexpr double next_line = 1.6;
+  const auto wraps = [&](const Line& above, const Line& below) {
+    return are_written_together(above.glyphs.back(), below.glyphs.front()) &&
+           wraps_in_cell(above, below);
+  };
+  const auto is_code = [&](const Line& line) {
+    return entries_[static_cast<size_t>(&line - lines_.data())].is_code;
+  };
+  if (stops.contains(upper.text.back()) || are_small_words(upper, lower) ||
+      (is_code(upper) && is_code(lower)) || begin_alike(upper.text, lower.text) ||
+      upper.base - lower.base > next_line * height_of_script(lower) * upper.size ||
+      !wraps(upper, lower) || are_rows(upper, lower) || fits_its_cell(upper, lower) ||
+      !has_ruled_row(upper, lower))
+    return false;
+  const auto is_list = [&](const Line& line, double way) {
+    const double end = line.base + way * next_line * line.size;
+    return std::ranges::any_of(
+        near(std::min(line.base, end), std::max(line.base, end), 0), [&](size_t i) {
+          const Line& other = lines_[i];
+          if (&other == &line || !same_frame(other, line) || !shares_place(other, line))
+            return false;
+          const Line &above = way > 0 ? other : line, &below = way > 0 ? line : other;
+          return are_written_together(above.glyphs.back(), below.glyphs.front()) &&
+                 !wraps_in_cell(above, below);
+        });
+  };
+  return !is_list(upper, 1) && !is_list(lower, -1);
+}
+
 bool ParagraphFinder::shares_edge(const Line& upper, const Line& lower) {
   double tolerance = 0.25 * upper.size;
   // Word processors indent the first line of a paragraph by half an inch, however small it is.

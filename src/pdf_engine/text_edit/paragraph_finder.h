@@ -127,6 +127,7 @@ class ParagraphFinder {
   static bool run_into_each_other(const Line& upper, const Line& lower);
   static bool lie_over_each_other(const Line& a, const Line& b);
   void link();
+  bool goes_on_in_item(const Line& upper, const Line& lower) const;
   bool are_written_together(size_t last, size_t next) const;
   bool ends_as_written(const Line& upper, const Line& lower) const;
   bool are_written_as_cell(const Line& upper, const Line& lower) const;
@@ -169,6 +170,9 @@ class ParagraphFinder {
   bool are_rows(const Line& upper, const Line& lower) const;
   bool wraps_in_cell(const Line& upper, const Line& lower) const;
   bool fills_drawn_cell(const Line& upper, const Line& lower) const;
+  bool has_ruled_row(const Line& upper, const Line& lower) const;
+  bool fits_its_cell(const Line& upper, const Line& lower) const;
+  bool fills_ruled_cell(const Line& upper, const Line& lower) const;
   static bool shares_edge(const Line& upper, const Line& lower);
   bool hangs_below(const Line& upper, const Line& lower) const;
   bool ends_with_name(size_t above, size_t last) const;

@@ -134,7 +134,8 @@ std::vector<Paragraph> ParagraphFinder::run() {
       const auto begins = [&](size_t k) {
         return (!is_justified && begin_with_terms({.lines = {lines[k - 1], lines[k]}})) ||
                ((all || labelled.contains(k)) &&
-                !goes_on_in_cell(lines_[lines[k - 1]], lines_[lines[k]])) ||
+                !goes_on_in_cell(lines_[lines[k - 1]], lines_[lines[k]]) &&
+                !fills_ruled_cell(lines_[lines[k - 1]], lines_[lines[k]])) ||
                passes_box(lines, k) ||
                (is_cell(lines_[lines[k - 1]]) && is_cell(lines_[lines[k]]) &&
                 are_drawn_in_rows(lines_[lines[k - 1]], lines_[lines[k]])) ||

@@ -74,6 +74,10 @@ TEST_F(EditPage, ACellThatGrewStaysOne) {
   open("BT /F 10 Tf 20 300 Td (Kelt: 02) Tj 78 0 Td (Done: 27) Tj ET");
   EXPECT_EQ(apply(ChangeText{key(), "Kelt: 02", {.new_text = "Amsterdam: 02"}}), "");
   EXPECT_EQ(texts->texts().size(), 2u);
+  // Both drawn at once.
+  open("BT /F 10 Tf 20 300 Td [(Kelt: 02) -4409 (Done: 27)] TJ ET");
+  EXPECT_EQ(apply(ChangeText{key(), "Kelt: 02", {.new_text = "Amsterdam: 02"}}), "");
+  EXPECT_EQ(texts->texts().size(), 2u);
 }
 
 TEST_F(EditPage, ATextWrittenOverTheNextOneLeavesItWhole) {
@@ -914,6 +918,15 @@ TEST_F(EditPage, RowsAndItemsAreTextsOfTheirOwn) {
        "1 0 0 1 70 288 Tm (ran) Tj 1 0 0 1 20 274 Tm (14) Tj 1 0 0 1 60 274 Tm (Another test) Tj "
        "ET",
        "The first test we ran"},
+      {"a name that goes on below in the cell of a table",
+       "18 282 200 30 re S 80 282 m 80 312 l S BT /F 10 Tf 1 0 0 1 20 300 Tm (Anna of the) Tj "
+       "1 0 0 1 20 288 Tm (Mountains) Tj 1 0 0 1 84 300 Tm (12) Tj ET",
+       "Anna of the Mountains"},
+      {"an item with a wide gap, whose first line has a text beside it",
+       "BT /F 10 Tf 1 0 0 1 20 300 Tm (4 x) Tj 1 0 0 1 100 300 Tm [(1. Put ) -4669 (all)] TJ "
+       "1 0 0 1 111.12 288 Tm (of the clocks into) Tj 1 0 0 1 111.12 276 Tm [(the ) -2667 "
+       "(garden)] TJ 1 0 0 1 111.12 264 Tm (and wait.) Tj ET",
+       "1. Put all of the clocks into the garden and wait."},
       {"names of functions in a box",
        "BT /F 10 Tf 1 0 0 1 20 300 Tm (residuals\\(\\)) Tj 1 0 0 1 20 288 Tm (weights\\(\\)) Tj "
        "1 0 0 1 120 300 Tm (12) Tj 1 0 0 1 20 274 Tm (plot) Tj 1 0 0 1 120 274 Tm (14) Tj ET",
