@@ -161,7 +161,8 @@ namespace {
 
 class TouchSearch {
  public:
-  TouchSearch(const CheckedLook& before, const CheckedLook& after, const std::vector<Rect>& own)
+  TouchSearch(const CheckedLook& before, const CheckedLook& after, const std::vector<Rect>& own,
+              const std::vector<Rect>& others)
       : look_(before),
         picture_(before.picture),
         change_(before.picture, after.picture),
@@ -170,6 +171,7 @@ class TouchSearch {
     constexpr float edge = 0.7f;
     for (const Rect& box : own) for_each(box, edge, [&](At at) { is_own_[index(at)] = true; });
     find_ground(own);
+    for (const Rect& box : others) for_each(box, 0, [&](At at) { is_own_[index(at)] = false; });
   }
 
   bool run() const {
@@ -277,8 +279,8 @@ class TouchSearch {
 }  // namespace
 
 bool touches_others(const CheckedLook& before, const CheckedLook& after,
-                    const std::vector<Rect>& own) {
-  return TouchSearch(before, after, own).run();
+                    const std::vector<Rect>& own, const std::vector<Rect>& others) {
+  return TouchSearch(before, after, own, others).run();
 }
 
 bool is_empty(const CheckedLook& look, const Rect& area) {

@@ -37,10 +37,11 @@ Result<void, engine::EngineError> check_change(const CheckedLook& before, const 
                                                MustChange must_change);
 
 /// Whether new letters lie on or touch something else, such as a line, that was clear of the old
-/// text. `own`: the places of that and of all that belongs to it, as the page is shown. On pictures
-/// nobody can tell.
+/// text. `own`: the places of that and of all that belongs to it, as the page is shown; `others`:
+/// letters of other texts that reach into them. On pictures nobody can tell.
 bool touches_others(const CheckedLook& before, const CheckedLook& after,
-                    const std::vector<engine::Rect>& own);
+                    const std::vector<engine::Rect>& own,
+                    const std::vector<engine::Rect>& others = {});
 
 /// Whether there is one colour and nothing else, as where something lies over a text. Not for
 /// places of a pixel or two.

@@ -54,10 +54,14 @@ EditResult finish(PageWork& work, EngineState& state, EngineDocument& document,
   if (is_quick) {
     const content::CheckedLook after = TRY(draw());
     TRY(content::check_change(before, after, must_change));
-    std::vector<Rect> own;
-    for (const pdf::Rect& box : change.own)
-      own.push_back(work.page->shown().to_shown({box.left, box.bottom, box.right, box.top}));
-    if (!own.empty() && content::touches_others(before, after, own))
+    const auto shown = [&](const std::vector<pdf::Rect>& boxes) {
+      std::vector<Rect> places;
+      for (const pdf::Rect& box : boxes)
+        places.push_back(work.page->shown().to_shown({box.left, box.bottom, box.right, box.top}));
+      return places;
+    };
+    if (!change.own.empty() &&
+        content::touches_others(before, after, shown(change.own), shown(change.among_own)))
       return Err(EngineError(Kind::TextWouldMoveOthers));
     for (const pdf::Rect& letter : change.letters)
       if (content::is_empty(after, work.page->shown().to_shown(

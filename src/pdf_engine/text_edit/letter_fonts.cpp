@@ -31,23 +31,39 @@ LetterShape LetterCase::shape(size_t font, char32_t character) {
   return letters.empty() ? LetterShape() : std::move(letters.begin()->second);
 }
 
-const pdf::Rect& LetterCase::reach(const ShownFont& font) {
-  auto [entry, is_new] = reaches_.try_emplace(&font);
-  if (!is_new || !font.is_embedded() || font.kind() == ShownFont::Kind::Type3) return entry->second;
+const std::map<uint32_t, LetterCase::Ink>& LetterCase::inks_of(const ShownFont& font) {
+  auto [entry, is_new] = inks_.try_emplace(&font);
+  if (!is_new || !font.is_embedded()) return entry->second;
   constexpr size_t enough = 300;
   // Nobody says what large signs are, and several letters may say the same.
   std::map<char32_t, uint32_t> codes;
   for (const uint32_t code : codes_[&font])
     if (codes.size() < enough) codes.emplace(code, code);
-  pdf::Rect& reach = entry->second;
-  for (const auto& [character, shape] : shapes_of(font, codes))
+  for (const auto& [code, shape] : shapes_of(font, codes)) {
+    pdf::Rect box{INFINITY, INFINITY, -INFINITY, -INFINITY};
     for (const LetterShape::Step& step : shape.steps)
-      for (const LetterShape::Point& point : step.points) {
-        reach.left = std::min<double>(reach.left, point.x);
-        reach.right = std::max<double>(reach.right, point.x - shape.advance);
-        reach.bottom = std::min<double>(reach.bottom, point.y);
-        reach.top = std::max<double>(reach.top, point.y);
-      }
+      for (const LetterShape::Point& point : step.points)
+        box = {std::min<double>(box.left, point.x), std::min<double>(box.bottom, point.y),
+               std::max<double>(box.right, point.x), std::max<double>(box.top, point.y)};
+    if (box.left <= box.right) entry->second.emplace(code, Ink{box, shape.advance});
+  }
+  return entry->second;
+}
+
+const pdf::Rect* LetterCase::ink(const ShownFont& font, uint32_t code) {
+  const auto& inks = inks_of(font);
+  const auto found = inks.find(code);
+  return found != inks.end() ? &found->second.box : nullptr;
+}
+
+const pdf::Rect& LetterCase::reach(const ShownFont& font) {
+  auto [entry, is_new] = reaches_.try_emplace(&font);
+  pdf::Rect& reach = entry->second;
+  if (is_new && font.kind() != ShownFont::Kind::Type3)
+    for (const auto& [code, ink] : inks_of(font))
+      reach = {std::min(reach.left, ink.box.left), std::min(reach.bottom, ink.box.bottom),
+               std::max(reach.right, ink.box.right - ink.advance),
+               std::max(reach.top, ink.box.top)};
   return reach;
 }
 

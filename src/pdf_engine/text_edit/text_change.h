@@ -83,6 +83,7 @@ struct PageChange {
   std::u32string on_top = {};  ///< what a text says that is new on the page
   /// Where the old text stands with all that belongs to it, if the new one may touch nothing else.
   std::vector<pdf::Rect> own = {};
+  std::vector<pdf::Rect> among_own = {};                ///< letters of others that it was clear of
   std::vector<pdf::Rect> letters = {};                  ///< new ones, each of which must be seen
   std::map<size_t, std::vector<pdf::Rect>> links = {};  ///< new areas, by PageText::links
   /// Copies of forms forget what they do not draw: nothing that has gone may stay in the file.

@@ -60,11 +60,13 @@ TEST(ChangeCheck, FindsWhatNewLettersTouch) {
     const char* what;
     Rect other, letter;
     bool touches;
+    std::vector<Rect> others = {};
   } cases[] = {
       {"a line at the side", {30, 10, 1, 40}, {25, 28, 5, 4}, true},
       {"a line below the letter", {30, 10, 1, 40}, {28, 28, 6, 4}, true},
       {"clear of it", {33, 10, 1, 40}, {25, 28, 5, 4}, false},
       {"a line below the old text, too", {5, 33, 50, 1}, {25, 29, 5, 4}, false},
+      {"a letter of the line below", {12, 33, 3, 4}, {11, 30, 5, 6}, true, {{12, 33, 3, 4}}},
   };
   for (const auto& it : cases) {
     CheckedLook before = look(0);
@@ -73,7 +75,7 @@ TEST(ChangeCheck, FindsWhatNewLettersTouch) {
     draw(before, {12, 28, 3, 4}, 0);
     CheckedLook after = before;
     draw(after, it.letter, 0);
-    EXPECT_EQ(touches_others(before, after, {old_text}), it.touches) << it.what;
+    EXPECT_EQ(touches_others(before, after, {old_text}, it.others), it.touches) << it.what;
   }
 }
 
