@@ -156,6 +156,15 @@ bool say_the_same(std::string_view a, std::string_view b) {
   return letters(a) == letters(b);
 }
 
+/// Not only by what rounding makes of them.
+bool moves_letters(const PageChange& change) {
+  constexpr double least = 1;
+  return std::ranges::any_of(change.shown, [](const auto& shown) {
+    return std::ranges::any_of(
+        shown.second.glyphs, [](const auto& glyph) { return glyph.second.move.length() > least; });
+  });
+}
+
 /// Numbers in the file are rounded.
 bool is_near(const Rect& a, const Rect& b) {
   return std::abs(a.x - b.x) + std::abs(a.y - b.y) + std::abs(a.width - b.width) +
@@ -192,9 +201,9 @@ EditResult ChangeText::apply(EngineState& state, EngineDocument& document) const
     return Err(EngineError(Kind::PageChanged));
   if (texts[wish.text].lock != EditablePage::Text::Lock::None)
     return Err(EngineError(Kind::TextNotEditable));
-  return finish(work, state, document,
-                TRY(change_anyway(work, work.page->edit_for(wish), wish.may_overlap)),
-                say_the_same(wish.new_text, old_text) ? MustChange::No : MustChange::Yes);
+  const PageChange change = TRY(change_anyway(work, work.page->edit_for(wish), wish.may_overlap));
+  const bool stays = say_the_same(wish.new_text, old_text) && !moves_letters(change);
+  return finish(work, state, document, change, stays ? MustChange::No : MustChange::Yes);
 }
 
 EditResult ChangeTexts::apply(EngineState& state, EngineDocument& document) const {

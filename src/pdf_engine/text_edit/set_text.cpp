@@ -322,6 +322,7 @@ class TextSetter {
     find_column();
     find_new_column();
     find_ends_of_rows();
+    if (cannot_be_aligned()) return Err(EngineError(Kind::TextWouldMoveOthers));
     if (takes_place_of_sign()) return Err(EngineError(Kind::TextNotEditable));
     if (parts_formula() || (keeps_place_ && is_end_of_full_line()))
       return Err(EngineError(Kind::TextWouldMoveOthers));
@@ -364,6 +365,7 @@ class TextSetter {
   void find_ends_of_rows();
   void align_with_neighbours();
   // What can't be
+  bool cannot_be_aligned() const;
   bool takes_place_of_sign() const;
   bool parts_formula() const;
   bool is_end_of_full_line() const;
@@ -529,6 +531,16 @@ void TextSetter::find_ends_of_rows() {
     return;
   setting_.wraps = false;
   for (Row& row : set_.rows) row.ends_early = true;
+}
+
+/// Nobody would see that it stands at another side of no room.
+bool TextSetter::cannot_be_aligned() const {
+  constexpr double least = 0.5;
+  return edit_.alignment && edit_.alignment != paragraph_.alignment &&
+         edit_.alignment != Alignment::Justify && !edit_.width && !setting_.moves &&
+         !edit_.may_overlap && setting_.lines == 1 && edit_.changes.empty() &&
+         !edit_.style.changes_widths() &&
+         setting_.right - setting_.left < first_.right - first_.left + least;
 }
 
 bool TextSetter::takes_place_of_sign() const {
