@@ -141,11 +141,14 @@ class RowBuilder {
   bool is_underlined(size_t character) const;
   std::optional<size_t> word_before(const Change& change) const;
   size_t of_its_script(const Change& change, size_t character) const;
+  size_t before_figures(const Change& change, size_t character) const;
   size_t before_leader(size_t character) const;
   Anchor anchor_at(size_t character, bool behind) const;
   bool has_letter(size_t character) const;
   std::optional<size_t> letter_like_most(const Change& change) const;
   size_t plain_letter_before(size_t character, std::u32string_view text) const;
+  size_t letter_on_line(const Change& change, size_t character) const;
+  size_t behind_small_capitals(size_t character) const;
   std::optional<Anchor> anchor_of_letters(const Change& change) const;
   Anchor anchor_of_sign(const Change& change, size_t sign) const;
   std::optional<Anchor> anchor_in_item(const Change& change) const;

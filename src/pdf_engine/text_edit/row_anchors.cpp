@@ -328,6 +328,25 @@ size_t RowBuilder::before_leader(size_t character) const {
   return start > 0 && dots > fewest ? start : character;
 }
 
+/// Figures may have a font of their own, which has no letters: words look like those before them.
+size_t RowBuilder::before_figures(const Change& change, size_t character) const {
+  const auto is_alphabetic = [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; };
+  const ShownFont* font = std::get<const ShownFont*>(look_of(character));
+  if (!u_isdigit(static_cast<UChar32>(text_.text[character])) ||
+      std::ranges::none_of(change.text, is_alphabetic) ||
+      std::ranges::any_of(page_.glyphs, [&](const Glyph& glyph) {
+        return !glyph.text.empty() && is_alphabetic(glyph.text[0]) &&
+               page_.shown[glyph.shown].state.font.get() == font;
+      }))
+    return character;
+  for (size_t i = character; i-- > 0 && &line_of(i) == &line_of(character);)
+    if (text_.sources[i].glyph != nothing && is_alphabetic(text_.text[i]) && !is_link(i) &&
+        std::get<1>(look_of(i)) == std::get<1>(look_of(character)) &&
+        std::get<2>(look_of(i)) == std::get<2>(look_of(character)))
+      return i;
+  return character;
+}
+
 RowBuilder::Anchor RowBuilder::anchor_at(size_t character, bool behind) const {
   const size_t glyph = text_.sources[character].glyph;
   const Line& line = line_of(character);
@@ -376,6 +395,23 @@ size_t RowBuilder::plain_letter_before(size_t character, std::u32string_view tex
              : character;
 }
 
+/// The limit of a sum, or a lowered letter, does not tell where words stand. `character`: if no
+/// other one does.
+size_t RowBuilder::letter_on_line(const Change& change, size_t character) const {
+  constexpr double exact = 0.1;
+  const auto is_on_line = [&](size_t i) {
+    return text_.sources[i].glyph != nothing &&
+           std::abs(anchor_at(i, false).lift) < exact * line_of(i).size;
+  };
+  bool has_line = false;
+  for (size_t i = change.start; i < change.end; ++i) has_line |= is_on_line(i);
+  for (size_t i = character; has_line && i < text_.sources.size() &&
+                             text_.sources[i].line == text_.sources[character].line;
+       ++i)
+    if (has_letter(i) && is_on_line(i)) return i;
+  return character;
+}
+
 /// Nothing when the change takes no letters away.
 std::optional<RowBuilder::Anchor> RowBuilder::anchor_of_letters(const Change& change) const {
   if (const auto like = letter_like_most(change))
@@ -383,6 +419,10 @@ std::optional<RowBuilder::Anchor> RowBuilder::anchor_of_letters(const Change& ch
   size_t first = change.start;
   while (first < change.end && !has_letter(first)) ++first;
   if (first == change.end) return std::nullopt;
+  if (const size_t other = letter_on_line(change, first); other >= change.end)
+    return anchor_at(other, false);
+  else
+    first = other;
   size_t last = first;  // that looks so
   while (last + 1 < change.end && has_letter(last + 1) && look_of(last + 1) == look_of(first))
     ++last;
@@ -439,12 +479,23 @@ std::optional<RowBuilder::Anchor> RowBuilder::anchor_in_item(const Change& chang
   return std::nullopt;
 }
 
+/// The "A" of "eXAMPLE", where that begins in small capitals.
+size_t RowBuilder::behind_small_capitals(size_t character) const {
+  const auto has_next = [&](size_t i) {
+    return has_letter(i) && i + 1 < text_.sources.size() && has_letter(i + 1);
+  };
+  size_t last = character;
+  while (has_next(last) && look_of(last + 1) == look_of(last)) ++last;
+  return has_next(last) && is_raised(last, last + 1) ? last + 1 : character;
+}
+
 /// Of new words in front of others.
 RowBuilder::Anchor RowBuilder::anchor_before(const Change& change) const {
   const size_t next = change.start;
   const auto& sources = text_.sources;
   if (const auto before = word_before(change)) return anchor_at(body_letter(*before), true);
-  if (!stands_for_itself(next) && !is_bullet(text_.text[next])) return anchor_at(next, false);
+  if (!stands_for_itself(next) && !is_bullet(text_.text[next]))
+    return anchor_at(is_blank(change.text.back()) ? behind_small_capitals(next) : next, false);
   for (size_t i = next; i-- > 0 && sources[i].line == sources[next].line;)
     if (has_letter(i)) return anchor_at(body_letter(i), true);
   // Or like those behind it: "{one, two}@example.org", in brackets of another font.
@@ -462,7 +513,7 @@ RowBuilder::Anchor RowBuilder::anchor_behind(const Change& change, size_t last) 
   const size_t like = is_prose      ? body_letter(letter_before_formula(last))
                       : begins_word ? body_letter(last)
                                     : letter_before(last);
-  Anchor found = anchor_at(of_its_script(change, like), true);
+  Anchor found = anchor_at(before_figures(change, of_its_script(change, like)), true);
   // Behind a lowered sign, they are as low.
   const ShownText &sign = page_.shown[page_.glyphs[text_.sources[last].glyph].shown],
                   &letter = page_.shown[found.shown];

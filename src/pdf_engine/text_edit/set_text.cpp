@@ -1,6 +1,7 @@
 #include "pdf_engine/text_edit/text_change.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "foundation/utf8.h"
 #include "pdf_engine/content/marks/drawing.h"
@@ -323,7 +324,7 @@ class TextSetter {
     find_new_column();
     find_ends_of_rows();
     if (cannot_be_aligned()) return Err(EngineError(Kind::TextWouldMoveOthers));
-    if (takes_place_of_sign()) return Err(EngineError(Kind::TextNotEditable));
+    if (is_only_brackets() || takes_place_of_sign()) return Err(EngineError(Kind::TextNotEditable));
     if (parts_formula() || (keeps_place_ && is_end_of_full_line()))
       return Err(EngineError(Kind::TextWouldMoveOthers));
     if (!edit_.alignment && setting_.lines == 1) align_with_neighbours();
@@ -366,6 +367,7 @@ class TextSetter {
   void align_with_neighbours();
   // What can't be
   bool cannot_be_aligned() const;
+  bool is_only_brackets() const;
   bool takes_place_of_sign() const;
   bool parts_formula() const;
   bool is_end_of_full_line() const;
@@ -541,6 +543,20 @@ bool TextSetter::cannot_be_aligned() const {
          !edit_.may_overlap && setting_.lines == 1 && edit_.changes.empty() &&
          !edit_.style.changes_widths() &&
          setting_.right - setting_.left < first_.right - first_.left + least;
+}
+
+/// Large ones and their exponent: no line tells where words would stand.
+bool TextSetter::is_only_brackets() const {
+  constexpr double small = 0.85;
+  const auto size_of = [&](size_t glyph) {
+    return model_.page.shown[model_.page.glyphs[glyph].shown].size;
+  };
+  const double largest = std::ranges::max(first_.glyphs | std::views::transform(size_of));
+  return !is_empty_ && !setting_.moves &&
+         std::ranges::any_of(set_.dropped, [&](size_t it) { return room_.is_large_sign(it); }) &&
+         std::ranges::none_of(first_.glyphs, [&](size_t it) {
+           return !room_.is_large_sign(it) && size_of(it) > small * largest;
+         });
 }
 
 bool TextSetter::takes_place_of_sign() const {

@@ -117,6 +117,41 @@ TEST_F(EditPage, WordsOfSeveralColoursKeepThemInAnotherLook) {
   EXPECT_FLOAT_EQ(capitals.at(1).size, 9) << "small capitals stay small";
 }
 
+TEST_F(EditPage, NewWordsLookLikeTheOtherWords) {
+  const struct {
+    std::string_view what, content, before, after;
+    size_t letter;  // of the new text, without its blanks
+  } cases[] = {
+      {"in place of a lowered letter and a word",
+       "(A 2) Tj /F 7 Tf -2 Ts (e) Tj 0 Ts /F 10 Tf (words) Tj", "A 2ewords", "A 2for", 2},
+      {"before small capitals", "/F 7 Tf (EX) Tj /F 10 Tf (AMPLE is it) Tj", "EXAMPLE is it",
+       "Little EXAMPLE is it", 0},
+  };
+  for (const auto& it : cases) {
+    open(fmt::format("BT /F 10 Tf 20 300 Td {} ET", it.content));
+    ASSERT_EQ(texts->texts().at(0).text, it.before) << it.what;
+    const auto letter =
+        need(texts->set({.new_text = std::string(it.after)})).rows.at(0).drawn.at(it.letter);
+    EXPECT_FLOAT_EQ(letter.size, 10) << it.what;
+    EXPECT_NEAR(letter.matrix[5], 100, 0.1) << it.what;
+  }
+}
+
+TEST_F(EditPage, AlignsOnlyWhatCanBeSeenToMove) {
+  const auto align = [&](size_t text, Alignment alignment) {
+    const std::string words = texts->texts().at(text).text;
+    return apply(
+        ChangeText{key(), words, {.text = text, .new_text = words, .alignment = alignment}});
+  };
+  open("BT /F 10 Tf 20 380 Td (Names of all) Tj 210 0 Td (Chapter 2) Tj ET");
+  EXPECT_EQ(align(1, Alignment::Center),
+            "changing this text would also move other text on the page")
+      << "it has no room";
+  open("1 g BT /F 10 Tf 20 300 Td (White on white) Tj ET");
+  EXPECT_EQ(align(0, Alignment::Right),
+            "something lies over the text, so the change would not be seen");
+}
+
 TEST_F(EditPage, SetsATextInAnotherLook) {
   open(paragraph);
   std::string text = texts->texts()[0].text;
