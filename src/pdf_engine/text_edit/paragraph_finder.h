@@ -71,6 +71,13 @@ class ParagraphFinder {
 
   // From lines to texts: paragraphs.cpp
   std::vector<Paragraph> take_added_texts(std::vector<bool>& taken) const;
+  std::vector<std::vector<size_t>> find_chains(std::vector<bool>& taken) const;
+  Paragraph text_of(std::span<const size_t> lines) const;
+  void add_parts(std::span<const size_t> lines, std::vector<Paragraph>& paragraphs) const;
+  std::set<size_t> items_in(const Paragraph& paragraph) const;
+  bool begins_part(const Paragraph& whole, size_t at) const;
+  void align_like_others(std::vector<Paragraph>& paragraphs) const;
+  void finish_single_lines(std::vector<Paragraph>& paragraphs) const;
   bool passes_box(std::span<const size_t> lines, size_t at) const;
   bool are_far_apart(const Paragraph& paragraph, const std::vector<const Paragraph*>& others) const;
   void part_sentences(std::vector<Paragraph>& paragraphs) const;

@@ -90,71 +90,100 @@ std::vector<Paragraph> ParagraphFinder::run() {
   find_spread_lines();
   find_titled_columns();
   link();
-  std::vector<Paragraph> paragraphs;
   std::vector<bool> taken(lines_.size());
   const std::vector<Paragraph> added = take_added_texts(taken);
-  for (size_t start = 0; start < lines_.size(); ++start) {
-    if (taken[start]) continue;
-    if (const Link& above = entries_[start].previous;
-        above && !taken[above.line] && continues(above.line, start, above.gap))
-      continue;  // it comes with the line above it
-    add_chain(start, taken, paragraphs);
+  std::vector<Paragraph> paragraphs;
+  for (const std::vector<size_t>& chain : find_chains(taken)) {
+    std::vector<size_t> starts = starts_in(chain);
+    starts.push_back(chain.size());
+    for (size_t i = 0; i + 1 < starts.size(); ++i)
+      add_parts(std::span(chain).subspan(starts[i], starts[i + 1] - starts[i]), paragraphs);
   }
-  for (size_t i = 0; i < lines_.size(); ++i)
-    if (!taken[i]) add_chain(i, taken, paragraphs);
-  std::vector<Paragraph> parts;
-  auto add = [&](std::span<const size_t> lines) {
-    parts.push_back({.lines = {lines.begin(), lines.end()}});
-    measure(parts.back());
+  align_like_others(paragraphs);
+  part_sentences(paragraphs);
+  part_entries(paragraphs);
+  paragraphs.insert(paragraphs.end(), added.begin(), added.end());
+  for (const Line& line : lines_) values_at_mark_.push_back(is_value(line) && is_at_mark(line));
+  finish_single_lines(paragraphs);
+  return paragraphs;
+}
+
+/// Lines that follow each other, up to where the items of a list end.
+std::vector<std::vector<size_t>> ParagraphFinder::find_chains(std::vector<bool>& taken) const {
+  std::vector<Paragraph> found;
+  const auto comes_with_line_above = [&](size_t line) {
+    const Link& above = entries_[line].previous;
+    return above && !taken[above.line] && continues(above.line, line, above.gap);
   };
+  for (size_t i = 0; i < lines_.size(); ++i)
+    if (!taken[i] && !comes_with_line_above(i)) add_chain(i, taken, found);
+  for (size_t i = 0; i < lines_.size(); ++i)
+    if (!taken[i]) add_chain(i, taken, found);
   std::vector<std::vector<size_t>> chains;
-  for (const Paragraph& paragraph : paragraphs)
+  for (const Paragraph& paragraph : found)
     for (std::span<const size_t> rest = paragraph.lines; !rest.empty();) {
       const size_t end = end_of_items(rest);
       chains.emplace_back(rest.begin(), rest.begin() + static_cast<long>(end));
       rest = rest.subspan(end);
     }
-  for (const std::vector<size_t>& chain : chains) {
-    std::vector<size_t> starts = starts_in(chain);
-    starts.push_back(chain.size());
-    for (size_t i = 0; i + 1 < starts.size(); ++i) {
-      std::span lines = std::span(chain).subspan(starts[i], starts[i + 1] - starts[i]);
-      add(lines);
-      const bool all = is_list(parts.back()),
-                 is_centred = parts.back().alignment == Alignment::Center,
-                 has_formulas = !has_divided_word(parts.back()),
-                 is_justified = parts.back().alignment == Alignment::Justify;
-      // The names in front of rows would not move with them.
-      std::set<size_t> labelled = labelled_lines(parts.back());
-      labelled.merge(numbered_lines(parts.back()));
-      for (size_t k = 1; k < lines.size(); ++k)
-        if (stands_apart(parts.back(), k) || begins_named_row(lines[k - 1], lines[k]))
-          labelled.insert(k);
-      // A fraction, or one formula below the other.
-      const auto begins = [&](size_t k) {
-        return (!is_justified && begin_with_terms({.lines = {lines[k - 1], lines[k]}})) ||
-               ((all || labelled.contains(k)) &&
-                !goes_on_in_cell(lines_[lines[k - 1]], lines_[lines[k]]) &&
-                !fills_ruled_cell(lines_[lines[k - 1]], lines_[lines[k]])) ||
-               passes_box(lines, k) ||
-               (is_cell(lines_[lines[k - 1]]) && is_cell(lines_[lines[k]]) &&
-                are_drawn_in_rows(lines_[lines[k - 1]], lines_[lines[k]])) ||
-               (has_formulas && is_formula(lines[k - 1]) && is_formula(lines[k])) ||
-               counts_on(lines_[lines[k - 1]].text, lines_[lines[k]].text) ||
-               begins_entry(lines[k - 1], lines[k]) || leaves_item(lines[0], lines.subspan(k)) ||
-               (is_centred && begins_sentence_apart(lines[k - 1], lines[k]));
-      };
-      size_t first = 0;
-      for (size_t k = 1; k < lines.size(); ++k) {
-        if (!begins(k)) continue;
-        if (first == 0) parts.pop_back();
-        add(lines.subspan(first, k - first));
-        first = k;
-      }
-      if (first > 0) add(lines.subspan(first));
-    }
+  return chains;
+}
+
+Paragraph ParagraphFinder::text_of(std::span<const size_t> lines) const {
+  Paragraph text{.lines = {lines.begin(), lines.end()}};
+  measure(text);
+  return text;
+}
+
+void ParagraphFinder::add_parts(std::span<const size_t> lines,
+                                std::vector<Paragraph>& paragraphs) const {
+  Paragraph whole = text_of(lines);
+  const std::set<size_t> items = items_in(whole);
+  size_t first = 0;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    const Line &upper = lines_[lines[i - 1]], &lower = lines_[lines[i]];
+    const bool is_item =
+        items.contains(i) && !goes_on_in_cell(upper, lower) && !fills_ruled_cell(upper, lower);
+    if (!is_item && !begins_part(whole, i)) continue;
+    paragraphs.push_back(text_of(lines.subspan(first, i - first)));
+    first = i;
   }
-  paragraphs = std::move(parts);
+  paragraphs.push_back(first > 0 ? text_of(lines.subspan(first)) : std::move(whole));
+}
+
+/// All lines of a list, and those with names in front of them, which would not move with them.
+std::set<size_t> ParagraphFinder::items_in(const Paragraph& paragraph) const {
+  const std::vector<size_t>& lines = paragraph.lines;
+  const bool all = is_list(paragraph);
+  std::set<size_t> items = labelled_lines(paragraph);
+  items.merge(numbered_lines(paragraph));
+  for (size_t i = 1; i < lines.size(); ++i)
+    if (all || stands_apart(paragraph, i) || begins_named_row(lines[i - 1], lines[i]))
+      items.insert(i);
+  return items;
+}
+
+bool ParagraphFinder::begins_part(const Paragraph& whole, size_t at) const {
+  const std::span<const size_t> lines = whole.lines;
+  const size_t above = lines[at - 1], below = lines[at];
+  const Line &upper = lines_[above], &lower = lines_[below];
+  const bool are_terms =
+      whole.alignment != Alignment::Justify && begin_with_terms({.lines = {above, below}});
+  const auto are_drawn_cells = [&] {
+    return is_cell(upper) && is_cell(lower) && are_drawn_in_rows(upper, lower);
+  };
+  // A fraction, or one formula below the other.
+  const auto are_formulas = [&] {
+    return is_formula(above) && is_formula(below) && !has_divided_word(whole);
+  };
+  return are_terms || passes_box(lines, at) || are_drawn_cells() || are_formulas() ||
+         counts_on(upper.text, lower.text) || begins_entry(above, below) ||
+         leaves_item(lines[0], lines.subspan(at)) ||
+         (whole.alignment == Alignment::Center && begins_sentence_apart(above, below));
+}
+
+/// Whether lines are justified is seen better with all other texts around them.
+void ParagraphFinder::align_like_others(std::vector<Paragraph>& paragraphs) const {
   for (Paragraph& paragraph : paragraphs)
     if (paragraph.alignment == Alignment::Justify && has_even_gaps(paragraph))
       paragraph.alignment = Alignment::Left;
@@ -165,20 +194,18 @@ std::vector<Paragraph> ParagraphFinder::run() {
   for (Paragraph& paragraph : paragraphs)
     if (ends_like_no_other(paragraph, paragraphs)) paragraph.alignment = Alignment::Left;
   for (Paragraph& paragraph : paragraphs) justify_like_others(paragraph, paragraphs);
-  part_sentences(paragraphs);
-  part_entries(paragraphs);
-  paragraphs.insert(paragraphs.end(), added.begin(), added.end());
-  for (const Line& line : lines_) values_at_mark_.push_back(is_value(line) && is_at_mark(line));
+}
+
+void ParagraphFinder::finish_single_lines(std::vector<Paragraph>& paragraphs) const {
   std::vector<const Paragraph*> long_ones;
   for (const Paragraph& paragraph : paragraphs)
     if (paragraph.lines.size() > 1) long_ones.push_back(&paragraph);
-  for (Paragraph& paragraph : paragraphs)
-    if (paragraph.lines.size() == 1) {
-      align_single(paragraph);
-      paragraph.leading = usual_leading(long_ones, lines_[paragraph.lines[0]]);
-      paragraph.is_formula = is_formula(paragraph.lines[0]);
-    }
-  return paragraphs;
+  for (Paragraph& paragraph : paragraphs) {
+    if (paragraph.lines.size() > 1) continue;
+    align_single(paragraph);
+    paragraph.leading = usual_leading(long_ones, lines_[paragraph.lines[0]]);
+    paragraph.is_formula = is_formula(paragraph.lines[0]);
+  }
 }
 
 /// Lines that are all full end at one place beside a picture or a box, and further right above or
