@@ -39,6 +39,41 @@ std::vector<pdf::Rect> holes_of(const content::walk::Path& path) {
   return boxes;
 }
 
+bool has(const content::walk::Path& path, char operation, long times = 1) {
+  return std::ranges::count(path.parts, operation, &content::walk::PathPart::operation) >= times;
+}
+
+bool may_be_letter(const content::walk::Path& path) {
+  constexpr size_t fewest_sides = 9;  // a box with round corners has eight
+  return path.parts.size() > fewest_sides && !is_rounded_box(path);
+}
+
+/// Browsers fill all of the page, and clip it to the cell.
+pdf::Rect seen_part_of(const content::walk::Path& path) {
+  const bool is_ground = is_box(path) && !path.is_stroked();
+  return is_ground ? content::common_part(path.box(), path.operation.state.clip) : path.box();
+}
+
+/// Maps and charts go on outside of the part that is shown.
+bool is_in_sight(const pdf::Rect& box, const pdf::Rect& clip) {
+  return box.right >= clip.left && box.left <= clip.right && box.top >= clip.bottom &&
+         box.bottom <= clip.top;
+}
+
+/// Browsers fill the room between the outer and the inner edge of a round frame.
+bool is_rounded_frame(const content::walk::Path& path) {
+  return is_rounded_box(path) && (path.is_stroked() || (has(path, 'm', 2) && has(path, 'c')));
+}
+
+/// Below a title it may be thicker than other lines. On a page that was turned, it stands upright.
+bool is_thick_underline(const content::walk::Path& path) {
+  constexpr double thickest = 5, longer = 10;
+  const pdf::Rect box = path.box();
+  const double thickness = std::min(box.width(), box.height());
+  return is_box(path) && !path.is_stroked() && thickness < thickest &&
+         std::max(box.width(), box.height()) > longer * thickness;
+}
+
 }  // namespace
 
 void PageReader::path(const content::walk::Path& path) {
@@ -60,114 +95,113 @@ void PageReader::paint(const content::walk::Path& path) {
   if (is_colour && states_.back().back().is_masked && page_.blurs.size() < most_rules)
     page_.blurs.push_back(path.box());
   const bool is_on_same = is_colour && has_colour_of_ground(path);
-  if (path.is_filled()) {
-    add_cover(path.box(), path.operation.state.clip, is_colour, outline_of(path),
-              is_opaque() ? fill_of(path.operation) : "",
-              is_box(path) && !is_pattern(fill_of(path.operation)));
-    if (is_opaque() && is_box(path) && !is_pattern(fill_of(path.operation)))
-      forget_lines_below(path);
-    behind_fill_ = states_.back().back().setting == SIZE_MAX && page_.places.size() < most_rules;
+  if (path.is_filled()) cover_what_is_below(path, is_colour);
+  if (is_on_same) {
+    if (repeats_ground(path.box())) remember_ground(path);
+    return;
   }
-  if (is_on_same && repeats_ground(path.box())) remember_ground(path);
-  if (is_on_same) return;
-  if (const pdf::Rect box = content::common_part(path.box(), path.operation.state.clip);
-      (path.is_stroked() || is_colour) && box.left <= box.right && box.bottom <= box.top &&
-      page_.figures.size() < most_rules) {
-    page_.figures.push_back(box);
-    if (std::ranges::any_of(path.parts, [](const auto& it) { return it.operation == 'c'; }) &&
-        !is_rounded_box(path) && !is_rounded_ground(path, box))
-      page_.rounds.push_back(box);
-  }
+  if (path.is_stroked() || is_colour) add_figure(path);
   if (path.is_stroked() && !path.is_filled()) add_ends(path);
-  if (is_colour && is_box(path) && fills_.size() < most_fills)
-    fills_.push_back({path.box(), fill_of(path.operation)});
+  if (is_colour) add_colour(path);
+  if (is_rounded_frame(path)) add_badge(path.box());
+  if (may_be_letter(path) && page_.shapes.size() < most_rules &&
+      is_in_sight(path.box(), path.operation.state.clip))
+    page_.shapes.push_back(path.box());
+  add_edges(path, is_colour);
+}
+
+void PageReader::cover_what_is_below(const content::walk::Path& path, bool is_colour) {
+  const bool is_plain_box = is_box(path) && !is_pattern(fill_of(path.operation));
+  add_cover(path.box(), path.operation.state.clip, is_colour, outline_of(path),
+            is_opaque() ? fill_of(path.operation) : "", is_plain_box);
+  if (is_opaque() && is_plain_box) forget_lines_below(path);
+  behind_fill_ = states_.back().back().setting == SIZE_MAX && page_.places.size() < most_rules;
+}
+
+void PageReader::add_figure(const content::walk::Path& path) {
+  const pdf::Rect box = content::common_part(path.box(), path.operation.state.clip);
+  if (!(box.left <= box.right && box.bottom <= box.top) || page_.figures.size() >= most_rules)
+    return;
+  page_.figures.push_back(box);
+  if (has(path, 'c') && !is_rounded_box(path) && !is_rounded_ground(path, box))
+    page_.rounds.push_back(box);
+}
+
+void PageReader::add_colour(const content::walk::Path& path) {
   constexpr double highest_shade = 60;
-  constexpr size_t fewest_sides = 9;  // a box with round corners has eight
-  const bool may_be_letter = path.parts.size() > fewest_sides && !is_rounded_box(path);
-  // Browsers fill all of the page, and clip it to the cell.
-  const bool is_ground = is_box(path) && !path.is_stroked();
-  const pdf::Rect seen =
-      is_ground ? content::common_part(path.box(), path.operation.state.clip) : path.box();
-  if (is_colour && !may_be_letter && seen.width() > thickest_rule &&
-      seen.height() > thickest_rule && std::min(seen.width(), seen.height()) < highest_shade &&
-      page_.shades.size() < most_rules)
+  if (is_box(path) && fills_.size() < most_fills)
+    fills_.push_back({path.box(), fill_of(path.operation)});
+  const pdf::Rect seen = seen_part_of(path);
+  if (!may_be_letter(path) && seen.width() > thickest_rule && seen.height() > thickest_rule &&
+      std::min(seen.width(), seen.height()) < highest_shade && page_.shades.size() < most_rules)
     page_.shades.push_back(seen);
-  // Browsers fill the room between the outer and the inner edge of a round frame.
-  const auto has = [&](char operation, long times) {
-    return std::ranges::count(path.parts, operation, &content::walk::PathPart::operation) >= times;
-  };
-  if (is_rounded_box(path) && (path.is_stroked() || (has('m', 2) && has('c', 1))))
-    add_badge(path.box());
-  // The marks of a map or chart may lie outside of the part that it shows.
-  const pdf::Rect& clip = path.operation.state.clip;
-  if (const pdf::Rect box = path.box(); may_be_letter && page_.shapes.size() < most_rules &&
-                                        box.right >= clip.left && box.left <= clip.right &&
-                                        box.top >= clip.bottom && box.bottom <= clip.top)
-    page_.shapes.push_back(box);
-  Place start, last;
-  Obstacle::Kind kind = path.is_stroked() ? Obstacle::Kind::Rule : Obstacle::Kind::Edge;
-  const bool is_seen = path.is_stroked() || is_colour;
+}
+
+void PageReader::add_edges(const content::walk::Path& path, bool is_colour) {
+  const pdf::Rect box = path.box(), seen = seen_part_of(path);
   const bool is_white_line = path.is_stroked() && !is_colour &&
                              is_white(shown_colour(path.operation, states_.back().back().stroke));
-  const auto is_lost = [&](const pdf::Rect& line) {
-    return is_white_line && !lies_on_colour(line);
-  };
-  // Maps go on outside of the part that is shown.
-  auto add = [&](Place a, Place b) {
-    const pdf::Rect line{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x),
-                         std::max(a.y, b.y)};
-    if (line.left <= clip.right && line.right >= clip.left && line.bottom <= clip.top &&
-        line.top >= clip.bottom && std::min(line.width(), line.height()) <= thickest_rule &&
-        !is_lost(line))
-      add_rule(kind, content::common_part(line, clip), !is_seen);
-  };
-  if (auto box = path.box();
-      (box.width() < thickest_rule || box.height() < thickest_rule) && !are_two_marks(path, box)) {
-    if (is_lost(box)) return;
-    if (const pdf::Rect part = content::common_part(box, clip);
+  const Edges edges{path.is_stroked() ? Obstacle::Kind::Rule : Obstacle::Kind::Edge,
+                    path.operation.state.clip, path.is_stroked() || is_colour, is_white_line};
+  if ((box.width() < thickest_rule || box.height() < thickest_rule) && !are_two_marks(path, box)) {
+    if (is_lost(box, edges)) return;
+    if (const pdf::Rect part = content::common_part(box, edges.clip);
         part.left <= part.right && part.bottom <= part.top)
-      add_line(part, !is_seen);
+      add_line(part, !edges.are_seen);
     remember_rule(path, box);
     return;
   }
-  // Below a title it may be thicker.
-  constexpr double thickest_underline = 5, longer = 10;
-  // On a page that was turned, it stands upright.
-  if (const pdf::Rect box = path.box();
-      is_colour && is_box(path) && !path.is_stroked() &&
-      std::min(box.width(), box.height()) < thickest_underline &&
-      std::max(box.width(), box.height()) > longer * std::min(box.width(), box.height()))
+  if (is_colour && is_thick_underline(path))
     remember_rule(path, box);
   else
     remember_ground(path);
-  if (may_be_letter && is_watermark(path)) return;
-  if (const pdf::Rect box = path.box();
-      seen.width() < box.width() || seen.height() < box.height()) {
-    if (std::min(seen.width(), seen.height()) <= 0) return;
-    add({seen.left, seen.bottom}, {seen.right, seen.bottom});
-    add({seen.right, seen.bottom}, {seen.right, seen.top});
-    add({seen.right, seen.top}, {seen.left, seen.top});
-    add({seen.left, seen.top}, {seen.left, seen.bottom});
-    return;
-  }
+  if (may_be_letter(path) && is_watermark(path)) return;
+  if (seen.width() < box.width() || seen.height() < box.height())
+    add_sides(seen, edges);
+  else
+    add_outline(path, edges);
+}
+
+bool PageReader::is_lost(const pdf::Rect& line, const Edges& edges) const {
+  return edges.are_white_lines && !lies_on_colour(line);
+}
+
+void PageReader::add_edge(Place a, Place b, const Edges& edges) {
+  const pdf::Rect line{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x),
+                       std::max(a.y, b.y)};
+  if (is_in_sight(line, edges.clip) && std::min(line.width(), line.height()) <= thickest_rule &&
+      !is_lost(line, edges))
+    add_rule(edges.kind, content::common_part(line, edges.clip), !edges.are_seen);
+}
+
+void PageReader::add_sides(const pdf::Rect& box, const Edges& edges) {
+  if (std::min(box.width(), box.height()) <= 0) return;
+  add_edge({box.left, box.bottom}, {box.right, box.bottom}, edges);
+  add_edge({box.right, box.bottom}, {box.right, box.top}, edges);
+  add_edge({box.right, box.top}, {box.left, box.top}, edges);
+  add_edge({box.left, box.top}, {box.left, box.bottom}, edges);
+}
+
+void PageReader::add_outline(const content::walk::Path& path, const Edges& edges) {
+  // The pieces of a curve may be as short as dashes, but few of them lie or stand.
+  const auto is_slanted = [](Place from, Place to) {
+    constexpr double slant = 0.05;
+    const double x = std::abs(to.x - from.x), y = std::abs(to.y - from.y);
+    return std::min(x, y) > thickest_rule ||
+           (std::max(x, y) < shortest_rule && std::min(x, y) > slant);
+  };
   const double reach = reach_of_thick_line(path);
+  Place start, last;
   for (const content::walk::PathPart& part : path.parts) {
-    Place to = part.points[part.operation == 'c' ? 2 : 0];
-    if (part.operation == 'm') start = to;
-    if (part.operation == 'l') add(last, to);
-    if (part.operation == 'h') add(last, start);
-    if (is_seen && part.operation == 'c')
-      add_curve({last, part.points[0], part.points[1], to}, clip, reach);
-    if (is_seen && (part.operation == 'l' || part.operation == 'h')) {
-      const Place end = part.operation == 'h' ? start : to;
-      const double x = std::abs(end.x - last.x), y = std::abs(end.y - last.y);
-      // The pieces of a curve may be as short as dashes, but few of them lie or stand.
-      constexpr double slant = 0.05;
-      if (std::min(x, y) > thickest_rule ||
-          (std::max(x, y) < shortest_rule && std::min(x, y) > slant))
-        add_curve({last, last, end, end}, clip, reach);
-    }
-    last = part.operation == 'h' ? start : to;
+    const bool is_curve = part.operation == 'c', is_line = !is_curve && part.operation != 'm';
+    const Place end = part.operation == 'h' ? start : part.points[is_curve ? 2 : 0];
+    if (part.operation == 'm') start = end;
+    if (is_line) add_edge(last, end, edges);
+    if (edges.are_seen && is_curve)
+      add_curve({last, part.points[0], part.points[1], end}, edges.clip, reach);
+    if (edges.are_seen && is_line && is_slanted(last, end))
+      add_curve({last, last, end, end}, edges.clip, reach);
+    last = end;
   }
 }
 
@@ -332,9 +366,7 @@ void PageReader::add_curve(const std::array<Place, 4>& points, const pdf::Rect& 
     const pdf::Rect box{std::min(last.x, at.x) - reach, std::min(last.y, at.y) - reach,
                         std::max(last.x, at.x) + reach, std::max(last.y, at.y) + reach};
     last = at;
-    if (box.right >= clip.left && box.left <= clip.right && box.top >= clip.bottom &&
-        box.bottom <= clip.top)
-      add_piece(box);
+    if (is_in_sight(box, clip)) add_piece(box);
   }
 }
 

@@ -60,6 +60,20 @@ class PageReader : public content::walk::Visitor {
   static constexpr double thickest_rule = 2, shortest_rule = 2.5;
   static constexpr size_t most_rules = 20000;    // maps have more, and no tables
   static constexpr size_t most_drawn = 200'000;  // of drawings
+  /// What all edges of a path have in common.
+  struct Edges {
+    Obstacle::Kind kind;
+    pdf::Rect clip;
+    bool are_seen, are_white_lines;
+  };
+  void cover_what_is_below(const content::walk::Path& path, bool is_colour);
+  void add_figure(const content::walk::Path& path);
+  void add_colour(const content::walk::Path& path);
+  void add_edges(const content::walk::Path& path, bool is_colour);
+  bool is_lost(const pdf::Rect& line, const Edges& edges) const;
+  void add_edge(Place a, Place b, const Edges& edges);
+  void add_sides(const pdf::Rect& box, const Edges& edges);
+  void add_outline(const content::walk::Path& path, const Edges& edges);
   static std::vector<Place> outline_of(const content::walk::Path& path);
   static Place on_curve(const std::array<Place, 4>& points, double t);
   void add_cover(const pdf::Rect& box, const pdf::Rect& clip, bool is_colour,
