@@ -53,6 +53,7 @@ class ParagraphFinder {
 
   class SingleLine;
   class EarlyEnd;
+  class CommonEdge;
   void align_single(Paragraph& paragraph) const;
   /// Of a drawing. `area` and what is asked about stand in the frame of the line.
   template <class IsWanted>
@@ -216,7 +217,6 @@ class ParagraphFinder {
   double cell_right(const Line& upper, const Line& lower) const;
   bool has_circle_before(const Line& line) const;
   bool hangs_behind_term(const Line& upper, const Line& lower) const;
-  Alignment alignment_of(const Paragraph& paragraph, double size) const;
   void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
   bool has_one_stretched_line(const Paragraph& paragraph) const;
   double next_column(const Paragraph& paragraph) const;
@@ -224,6 +224,9 @@ class ParagraphFinder {
   bool fills_column(const Paragraph& paragraph, double left, double longest) const;
   void keep_on_page(Paragraph& paragraph, double left) const;
   const ShownFont* font_of_term(const Line& line) const;
+
+  // What their lines have in common: paragraph_alignment.cpp
+  Alignment alignment_of(const Paragraph& paragraph, double size) const;
 
   // Entries, labels and terms: text_entries.cpp
   void end_sentences(Paragraph& paragraph) const;
