@@ -54,6 +54,7 @@ class ParagraphFinder {
   class SingleLine;
   class EarlyEnd;
   class CommonEdge;
+  class ColumnEnd;
   void align_single(Paragraph& paragraph) const;
   /// Of a drawing. `area` and what is asked about stand in the frame of the line.
   template <class IsWanted>
@@ -220,6 +221,7 @@ class ParagraphFinder {
   void pull_in_stops(const Paragraph& paragraph, std::vector<double>& ends) const;
   bool has_one_stretched_line(const Paragraph& paragraph) const;
   double next_column(const Paragraph& paragraph) const;
+  bool is_name_in_shape(const Paragraph& paragraph) const;
   void measure(Paragraph& paragraph) const;
   bool fills_column(const Paragraph& paragraph, double left, double longest) const;
   void keep_on_page(Paragraph& paragraph, double left) const;

@@ -99,124 +99,212 @@ double ParagraphFinder::next_column(const Paragraph& paragraph) const {
   return beside < several || width < narrowest ? INFINITY : left;
 }
 
-void ParagraphFinder::measure(Paragraph& paragraph) const {
-  size_t count = paragraph.lines.size();
-  const Line &first = lines_[paragraph.lines[0]], &last = lines_[paragraph.lines[count - 1]];
-  double size = first.size;
-  paragraph.leading =
-      count > 1 ? (first.base - last.base) / static_cast<double>(count - 1) : 1.2 * size;
-  if (count > 1) paragraph.alignment = alignment_of(paragraph, size);
-  constexpr size_t longest_name = 4;
-  constexpr double widest_name = 20;
-  if (count > 1 && count <= longest_name && paragraph.alignment == Alignment::Left &&
-      std::ranges::all_of(paragraph.lines, [&](size_t i) {
-        const Line& line = lines_[i];
-        return line.right - line.left < widest_name * size &&
-               std::abs(line.left + line.right - first.left - first.right) < 0.2 * size &&
-               is_middle_of_shape(line);
-      }))
-    paragraph.alignment = Alignment::Center;
+/// Where the lines of a text end, and those around it that begin where it does: its column is as
+/// wide as they are.
+class ParagraphFinder::ColumnEnd {
+ public:
+  ColumnEnd(const ParagraphFinder& finder, Paragraph& paragraph, double left);
+  void find();
+  double longest() const { return longest_; }
 
-  // Its column is as wide as the lines around it that begin at the same edge.
-  double left = count > 1 ? lines_[paragraph.lines[1]].left : first.left;
-  std::vector<double> ends;
-  for (size_t i : paragraph.lines) ends.push_back(lines_[i].right);
-  pull_in_stops(paragraph, ends);
-  const auto is_repeated = [&](const Line& other) {
-    return std::ranges::any_of(paragraph.lines, [&](size_t i) {
-      return &lines_[i] != &other && lines_[i].text == other.text;
-    });
-  };
-  // Nor do lines count that would not fit into its cell.
-  const double border =
-      count > 1 ? std::min(cell_around(first, last).second, next_column(paragraph)) : INFINITY;
-  for (size_t i : near(last.base, first.base, 30 * size))
+ private:
+  void add_ends_around();
+  bool is_repeated(const Line& other) const;
+  void find_own_edge();
+  bool is_shared() const;
+  bool is_stretched_to_edge(bool others_agree) const;
+  bool is_as_wide(const Obstacle& obstacle) const;
+  bool divides_word_before(double edge) const;
+  bool is_usual(double edge, size_t same) const;
+  bool is_ragged(double edge) const;
+
+  const ParagraphFinder& finder_;
+  const std::vector<Line>& lines_;
+  Paragraph& paragraph_;
+  const size_t count_;
+  const Line &first_, &last_;
+  const double size_, left_;
+  const bool is_typewriter_;
+  std::vector<double> own_, all_;
+  double longest_ = 0, own_edge_ = 0;
+  size_t own_same_ = 0;  // how many of its lines end there
+  bool ends_in_hyphens_ = false;
+};
+
+ParagraphFinder::ColumnEnd::ColumnEnd(const ParagraphFinder& finder, Paragraph& paragraph,
+                                      double left)
+    : finder_(finder),
+      lines_(finder.lines_),
+      paragraph_(paragraph),
+      count_(paragraph.lines.size()),
+      first_(lines_[paragraph.lines.front()]),
+      last_(lines_[paragraph.lines.back()]),
+      size_(first_.size),
+      left_(left),
+      is_typewriter_(finder.entries_[paragraph.lines[0]].is_typewriter) {
+  for (const size_t i : paragraph.lines) own_.push_back(lines_[i].right);
+  finder.pull_in_stops(paragraph, own_);
+  longest_ = std::ranges::max(own_);
+  add_ends_around();
+  find_own_edge();
+}
+
+void ParagraphFinder::ColumnEnd::add_ends_around() {
+  all_ = own_;
+  // Lines that would not fit into its cell do not count.
+  const double border = count_ > 1 ? std::min(finder_.cell_around(first_, last_).second,
+                                              finder_.next_column(paragraph_))
+                                   : INFINITY;
+  for (const size_t i : finder_.near(last_.base, first_.base, 30 * size_))
     if (const Line& other = lines_[i];
         other.right < border && !is_repeated(other) && !ends_with_square_stop(other) &&
-        std::abs(other.left - left) < 0.5 * size && std::abs(other.size / size - 1) < 0.12 &&
-        same_frame(first, other) &&
-        (entries_[paragraph.lines[0]].is_typewriter || !entries_[i].is_typewriter))
-      ends.push_back(other.right);
-  const double longest = *std::max_element(ends.begin(), ends.begin() + static_cast<long>(count));
-  auto [edge, same] = common_edge(ends, 0.12 * size);
-  paragraph.right = std::ranges::max(ends);
-  // Where its own lines end says more than all the others around, if some agree.
-  const auto own = ends.begin() + static_cast<long>(count);
-  auto [own_edge, own_same] = common_edge({ends.begin(), own - 1}, 0.12 * size);
-  // Nor do words that are divided end so close to each other by accident: their hyphens may hang
+        std::abs(other.left - left_) < 0.5 * size_ && std::abs(other.size / size_ - 1) < 0.12 &&
+        same_frame(first_, other) && (is_typewriter_ || !finder_.entries_[i].is_typewriter))
+      all_.push_back(other.right);
+}
+
+bool ParagraphFinder::ColumnEnd::is_repeated(const Line& other) const {
+  return std::ranges::any_of(paragraph_.lines, [&](size_t i) {
+    return &lines_[i] != &other && lines_[i].text == other.text;
+  });
+}
+
+void ParagraphFinder::ColumnEnd::find_own_edge() {
+  const std::vector<double> full(own_.begin(), own_.end() - 1);
+  std::tie(own_edge_, own_same_) = common_edge(full, 0.12 * size_);
+  if (count_ < 3) return;
+  // Words that are divided do not end so close to each other by accident: their hyphens may hang
   // out.
   constexpr double hanging = 0.25;
-  const auto [nearest, farthest] = std::minmax_element(ends.begin(), own - 1);
-  const bool ends_in_hyphens =
-      count > 2 && *farthest - *nearest < hanging * size && has_divided_word(paragraph);
-  if (ends_in_hyphens && own_same + 1 < count) own_edge = *nearest;
-  const auto agreeing = std::count_if(own, ends.end(), [&, at = own_edge](double other) {
-    return std::abs(other - at) <= 0.06 * size;
-  });
-  // A line or a box above or below goes from one side of the column to the other.
-  const Matrix turn = first.turn();
-  const auto is_as_wide = [&, at = own_edge](const Obstacle& obstacle) {
-    constexpr double shortest = 15, closest = 0.6, same = 0.02;
-    const pdf::Rect box = content::bounds(turn, obstacle.box);
-    return (obstacle.kind == Obstacle::Kind::Rule || obstacle.kind == Obstacle::Kind::Edge) &&
-           box.width() > shortest * size && std::abs(box.left - left) < same * size &&
-           std::abs(box.right - at) < same * size &&
-           (box.top < last.base - closest * size || box.bottom > first.base + size);
-  };
-  const bool is_shared =
-      (own_same * 4 >= (count - 1) * 3 && agreeing >= (own_same > 1 ? 3 : 5)) ||
-      (own_same + 1 == count && is_stretched(paragraph) &&
-       (count > 2 || agreeing > 0 || others_end_at(own_edge, paragraph) > 0 ||
-        is_stretched(paragraph, has_usual_gap(paragraph.lines.back()) ? 0.04 : 0.08))) ||
-      (count == 2 && has_exact_gaps(paragraph) && is_stretched(paragraph, 0.004)) ||
-      ends_exactly(paragraph) || (count == 2 && has_divided_word(paragraph)) || ends_in_hyphens ||
-      (count == 2 && (others_end_at(own_edge, paragraph, 0.004) > 1 ||
-                      std::ranges::any_of(page_.obstacles, is_as_wide)));
-  const bool is_sure = is_shared && !runs_over(paragraph, own_edge);
-  if (is_sure) edge = own_edge;
-  // Nobody divides a word where there is more room.
-  bool ends_before = false;
-  for (size_t i = 1; i < count && edge > longest + 0.5 * size; ++i)
-    ends_before |=
-        is_joinable_hyphen(lines_[paragraph.lines[i - 1]].text, lines_[paragraph.lines[i]].text);
-  if (ends_before) paragraph.right = longest, paragraph.has_edge = true;
+  const auto [nearest, farthest] = std::ranges::minmax(full);
+  ends_in_hyphens_ = farthest - nearest < hanging * size_ && finder_.has_divided_word(paragraph_);
+  if (ends_in_hyphens_ && own_same_ + 1 < count_) own_edge_ = nearest;
+}
+
+void ParagraphFinder::ColumnEnd::find() {
   constexpr double narrowest = 5;  // a column
-  // Signs at the end may hang out where letters are stretched.
-  const double exact = has_stretched_letters(paragraph) ? 0.3 : 0.12;
-  const bool is_usual = same * 3 >= ends.size() || (std::abs(longest - edge) <= exact * size &&
-                                                    !entries_[paragraph.lines[0]].is_typewriter);
-  // Of ragged lines, some end at one place by accident, and others go further.
-  constexpr double further = 0.25;
-  constexpr long several = 2;
-  const long longer =
-      std::count_if(ends.begin(), own, [&](double end) { return end > edge + further * size; });
-  // But not most of them at the very same place.
-  constexpr double same_place = 0.002;
-  const long exactly = std::count_if(
-      ends.begin(), own, [&](double end) { return std::abs(end - edge) < same_place * size; });
-  const bool is_ragged = longer >= several && 4 * longer >= static_cast<long>(count) &&
-                         2 * exactly <= static_cast<long>(count);
-  if (!ends_before &&
-      (is_sure || (same >= 3 && is_usual && longest < edge + 3 * size && !is_ragged)) &&
-      edge - left > narrowest * size && !ends_there_by_accident(paragraph)) {
+  auto [edge, same] = common_edge(all_, 0.12 * size_);
+  paragraph_.right = std::ranges::max(all_);
+  // Where its own lines end says more than all the others around, if some agree.
+  const bool is_sure = is_shared() && !finder_.runs_over(paragraph_, own_edge_);
+  if (is_sure) edge = own_edge_;
+  if (divides_word_before(edge)) {
+    paragraph_.right = longest_;
+    paragraph_.has_edge = true;
+  } else if ((is_sure || is_usual(edge, same)) && edge - left_ > narrowest * size_ &&
+             !finder_.ends_there_by_accident(paragraph_)) {
     // Most lines end at one edge, a few run over it.
-    paragraph.right = edge;
-    paragraph.has_edge = true;
-    if (paragraph.alignment == Alignment::Left && fills_column(paragraph, left, longest))
-      paragraph.alignment = Alignment::Justify;
+    paragraph_.right = edge;
+    paragraph_.has_edge = true;
+    if (paragraph_.alignment == Alignment::Left &&
+        finder_.fills_column(paragraph_, left_, longest_))
+      paragraph_.alignment = Alignment::Justify;
   }
   // Of several lines only one is full: its gaps are far wider than those of all others.
-  if (count > 2 && paragraph.alignment == Alignment::Left && has_one_stretched_line(paragraph)) {
-    paragraph.right = longest;
-    paragraph.has_edge = true;
-    paragraph.alignment = Alignment::Justify;
+  if (count_ > 2 && paragraph_.alignment == Alignment::Left &&
+      finder_.has_one_stretched_line(paragraph_)) {
+    paragraph_.right = longest_;
+    paragraph_.has_edge = true;
+    paragraph_.alignment = Alignment::Justify;
   }
+}
+
+/// By most of its own lines and some around them, or by what only full lines have.
+bool ParagraphFinder::ColumnEnd::is_shared() const {
+  const auto agreeing =
+      std::count_if(all_.begin() + static_cast<long>(count_), all_.end(),
+                    [&](double other) { return std::abs(other - own_edge_) <= 0.06 * size_; });
+  const auto has_exact_pair = [&] {
+    return (finder_.has_exact_gaps(paragraph_) && finder_.is_stretched(paragraph_, 0.004)) ||
+           finder_.has_divided_word(paragraph_) ||
+           finder_.others_end_at(own_edge_, paragraph_, 0.004) > 1 ||
+           std::ranges::any_of(finder_.page_.obstacles,
+                               [&](const Obstacle& it) { return is_as_wide(it); });
+  };
+  return (own_same_ * 4 >= (count_ - 1) * 3 && agreeing >= (own_same_ > 1 ? 3 : 5)) ||
+         (own_same_ + 1 == count_ && is_stretched_to_edge(agreeing > 0)) ||
+         finder_.ends_exactly(paragraph_) || ends_in_hyphens_ || (count_ == 2 && has_exact_pair());
+}
+
+bool ParagraphFinder::ColumnEnd::is_stretched_to_edge(bool others_agree) const {
+  return finder_.is_stretched(paragraph_) &&
+         (count_ > 2 || others_agree || finder_.others_end_at(own_edge_, paragraph_) > 0 ||
+          finder_.is_stretched(paragraph_,
+                               finder_.has_usual_gap(paragraph_.lines.back()) ? 0.04 : 0.08));
+}
+
+/// A line or a box above or below goes from one side of the column to the other.
+bool ParagraphFinder::ColumnEnd::is_as_wide(const Obstacle& obstacle) const {
+  constexpr double shortest = 15, closest = 0.6, same = 0.02;
+  const pdf::Rect box = content::bounds(first_.turn(), obstacle.box);
+  return (obstacle.kind == Obstacle::Kind::Rule || obstacle.kind == Obstacle::Kind::Edge) &&
+         box.width() > shortest * size_ && std::abs(box.left - left_) < same * size_ &&
+         std::abs(box.right - own_edge_) < same * size_ &&
+         (box.top < last_.base - closest * size_ || box.bottom > first_.base + size_);
+}
+
+/// Nobody divides a word where there is more room.
+bool ParagraphFinder::ColumnEnd::divides_word_before(double edge) const {
+  const auto is_divided = [&](size_t upper, size_t lower) {
+    return is_joinable_hyphen(lines_[upper].text, lines_[lower].text);
+  };
+  return edge > longest_ + 0.5 * size_ &&
+         std::ranges::adjacent_find(paragraph_.lines, is_divided) != paragraph_.lines.end();
+}
+
+bool ParagraphFinder::ColumnEnd::is_usual(double edge, size_t same) const {
+  // Signs at the end may hang out where letters are stretched.
+  const double exact = finder_.has_stretched_letters(paragraph_) ? 0.3 : 0.12;
+  return same >= 3 && longest_ < edge + 3 * size_ &&
+         (same * 3 >= all_.size() ||
+          (std::abs(longest_ - edge) <= exact * size_ && !is_typewriter_)) &&
+         !is_ragged(edge);
+}
+
+/// Of ragged lines, some end at one place by accident, and others go further. But not most of them
+/// at the very same place.
+bool ParagraphFinder::ColumnEnd::is_ragged(double edge) const {
+  constexpr double further = 0.25, same_place = 0.002;
+  constexpr long several = 2;
+  const long count = static_cast<long>(count_);
+  const long longer =
+      std::ranges::count_if(own_, [&](double end) { return end > edge + further * size_; });
+  const long exactly = std::ranges::count_if(
+      own_, [&](double end) { return std::abs(end - edge) < same_place * size_; });
+  return longer >= several && 4 * longer >= count && 2 * exactly <= count;
+}
+
+/// A few short lines that all stand in the middle of what is drawn around them.
+bool ParagraphFinder::is_name_in_shape(const Paragraph& paragraph) const {
+  constexpr size_t longest_name = 4;
+  constexpr double widest_name = 20;
+  const Line& first = lines_[paragraph.lines[0]];
+  return paragraph.lines.size() > 1 && paragraph.lines.size() <= longest_name &&
+         std::ranges::all_of(paragraph.lines, [&](size_t i) {
+           const Line& line = lines_[i];
+           return line.right - line.left < widest_name * first.size &&
+                  std::abs(line.left + line.right - first.left - first.right) < 0.2 * first.size &&
+                  is_middle_of_shape(line);
+         });
+}
+
+void ParagraphFinder::measure(Paragraph& paragraph) const {
+  const size_t count = paragraph.lines.size();
+  const Line &first = lines_[paragraph.lines.front()], &last = lines_[paragraph.lines.back()];
+  paragraph.leading =
+      count > 1 ? (first.base - last.base) / static_cast<double>(count - 1) : 1.2 * first.size;
+  if (count > 1) paragraph.alignment = alignment_of(paragraph, first.size);
+  if (paragraph.alignment == Alignment::Left && is_name_in_shape(paragraph))
+    paragraph.alignment = Alignment::Center;
+  const double left = count > 1 ? lines_[paragraph.lines[1]].left : first.left;
+  ColumnEnd end(*this, paragraph, left);
+  end.find();
   keep_on_page(paragraph, left);
   if (count > 1 && cells_[paragraph.lines[0]])
     paragraph.right = std::max(paragraph.right, cell_right(first, last));
-  for (size_t i : paragraph.lines)
+  for (const size_t i : paragraph.lines)
     paragraph.width = std::max(paragraph.width, lines_[i].right - lines_[i].left);
-  find_early_ends(paragraph, longest);
+  find_early_ends(paragraph, end.longest());
 }
 
 /// Whether all lines but the last one end at the edge. Among many, one may have been ended by hand.
