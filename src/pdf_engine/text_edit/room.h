@@ -154,6 +154,7 @@ class Room {
   void add_white_between_lines();
 
   // What stands around the text: room_surroundings.cpp
+  class SurroundingsFinder;
   void find_frames();
   void find_surroundings(const pdf::Rect& own);
   bool underlines_text(const pdf::Rect& rule) const;

@@ -65,6 +65,8 @@ void Room::find_frames() {
 
 namespace {
 
+constexpr double same = 1;
+
 /// Long lines may have been drawn in pieces, one for each cell.
 void join_pieces(std::vector<pdf::Rect>& lines) {
   constexpr double same_height = 0.5, gap = 0.5;
@@ -82,127 +84,193 @@ void join_pieces(std::vector<pdf::Rect>& lines) {
   lines.resize(count);
 }
 
+bool is_as_long(const pdf::Rect& a, const pdf::Rect& b) {
+  return std::abs(a.left - b.left) < same && std::abs(a.right - b.right) < same;
+}
+
 }  // namespace
 
-/// Two lines that are as long as each other, with the text between them, are the upper and lower
-/// edge of a table, or the sides of a frame. It may be open where the page ends.
-void Room::find_surroundings(const pdf::Rect& own) {
-  constexpr double same = 1;
-  const double slack = 0.3 * size_, overrun = 1.2 * size_;
-  std::vector<pdf::Rect> lying, standing;
-  for (const Obstacle& obstacle : page_.obstacles) {
+/// Finds the table, the frame or the coloured rows that a text stands in.
+class Room::SurroundingsFinder {
+ public:
+  SurroundingsFinder(Room& room, const pdf::Rect& own);
+  void run() {
+    stay_between_edges();
+    stay_in_coloured_rows();
+    stay_in_last_row();
+  }
+
+ private:
+  void stay_between_edges();
+  void stay_in_coloured_rows();
+  void stay_in_last_row();
+  void stay_between_sides(const pdf::Rect& upper);
+
+  bool lies_over(const pdf::Rect& box) const;
+  bool reaches_end(double right) const;
+  bool belongs_to_box(const pdf::Rect& edge, bool above) const;
+  bool are_edges(const pdf::Rect& upper, const pdf::Rect& lower) const;
+  bool are_underlines(const pdf::Rect& upper, const pdf::Rect& lower) const;
+  bool has_side(const pdf::Rect& upper) const;
+  bool hangs_from_row(const pdf::Rect& side) const;
+  bool has_other_side(const pdf::Rect& left) const;
+
+  Room& room_;
+  const pdf::Rect own_;
+  const double size_ = room_.size_, slack_ = 0.3 * size_;
+  std::vector<pdf::Rect> lying_, standing_;  // lines
+};
+
+Room::SurroundingsFinder::SurroundingsFinder(Room& room, const pdf::Rect& own)
+    : room_(room), own_(own) {
+  for (const Obstacle& obstacle : room.page_.obstacles) {
     if (obstacle.white ||
         (obstacle.kind != Obstacle::Kind::Rule && obstacle.kind != Obstacle::Kind::Edge))
       continue;
-    const pdf::Rect box = content::bounds(turn_, obstacle.box);
-    (box.width() > box.height() ? lying : standing).push_back(box);
+    const pdf::Rect box = content::bounds(room.turn_, obstacle.box);
+    (box.width() > box.height() ? lying_ : standing_).push_back(box);
   }
-  join_pieces(lying);
+  join_pieces(lying_);
+}
 
-  const auto lies_over = [&](const pdf::Rect& box) {
-    return box.left < own.left + slack &&
-           box.right > std::max(own.right - overrun, (own.left + own.right) / 2);
-  };
-  // The lower edge of one box and the upper edge of the next have nothing between them.
-  const auto belongs_to_box = [&](const pdf::Rect& edge, bool above) {
-    const double at = (edge.bottom + edge.top) / 2;
-    bool is_corner = false;
-    for (const pdf::Rect& side : standing) {
-      if (std::min(std::abs(side.left - edge.left), std::abs(side.right - edge.right)) > same ||
-          side.bottom > at + same || side.top < at - same)
-        continue;
-      const bool goes_up = side.top > at + same, goes_down = side.bottom < at - same;
-      if (above ? goes_up : goes_down) return true;
-      is_corner = true;
-    }
-    return !is_corner;
-  };
-  std::vector<pdf::Rect> above, below;
-  for (const pdf::Rect& box : lying) {
-    if (!lies_over(box) || box.right >= inside_.right) continue;
-    if (box.bottom > own.top - slack) above.push_back(box);
-    if (box.top < own.bottom + slack) below.push_back(box);
+bool Room::SurroundingsFinder::reaches_end(double right) const {
+  const double overrun = 1.2 * size_;
+  return right > std::max(own_.right - overrun, (own_.left + own_.right) / 2);
+}
+
+bool Room::SurroundingsFinder::lies_over(const pdf::Rect& box) const {
+  return box.left < own_.left + slack_ && reaches_end(box.right);
+}
+
+/// The lower edge of one box and the upper edge of the next have nothing between them.
+bool Room::SurroundingsFinder::belongs_to_box(const pdf::Rect& edge, bool above) const {
+  const double at = (edge.bottom + edge.top) / 2;
+  bool is_corner = false;
+  for (const pdf::Rect& side : standing_) {
+    if (std::min(std::abs(side.left - edge.left), std::abs(side.right - edge.right)) > same ||
+        side.bottom > at + same || side.top < at - same)
+      continue;
+    const bool goes_up = side.top > at + same, goes_down = side.bottom < at - same;
+    if (above ? goes_up : goes_down) return true;
+    is_corner = true;
   }
-  const auto is_as_long = [&](const pdf::Rect& a, const pdf::Rect& b) {
-    return std::abs(a.left - b.left) < same && std::abs(a.right - b.right) < same;
+  return !is_corner;
+}
+
+/// A tight box underlines nothing, however close its edges are to the text.
+bool Room::SurroundingsFinder::are_underlines(const pdf::Rect& upper,
+                                              const pdf::Rect& lower) const {
+  const auto has_side_at = [&](double pdf::Rect::*end) {
+    return std::ranges::any_of(standing_, [&](const pdf::Rect& side) {
+      return std::abs(side.*end - upper.*end) < same && side.top > upper.bottom - same &&
+             side.bottom < lower.top + same;
+    });
   };
+  return (room_.underlines_text(upper) || room_.underlines_text(lower)) &&
+         !(has_side_at(&pdf::Rect::left) && has_side_at(&pdf::Rect::right));
+}
+
+bool Room::SurroundingsFinder::has_side(const pdf::Rect& upper) const {
+  return std::ranges::any_of(standing_, [&](const pdf::Rect& side) {
+    return side.bottom < own_.bottom && side.top > own_.top &&
+           std::min(std::abs(side.left - upper.left), std::abs(side.right - upper.right)) < size_;
+  });
+}
+
+bool Room::SurroundingsFinder::are_edges(const pdf::Rect& upper, const pdf::Rect& lower) const {
+  if (are_underlines(upper, lower) || !belongs_to_box(upper, false) || !belongs_to_box(lower, true))
+    return false;
+  // What stands between two tables has no sides and much room.
+  constexpr double much = 2;
+  if (std::max(upper.bottom - own_.top, own_.bottom - lower.top) > much * size_ && !has_side(upper))
+    return false;
+  // Lines below the head and above the foot of a page.
+  constexpr double nearly_all = 0.7;
+  return upper.bottom - lower.top <= nearly_all * room_.area_.height();
+}
+
+/// Two lines that are as long as each other, with the text between them, are the upper and lower
+/// edge of a table, or the sides of a frame. It may be open where the page ends.
+void Room::SurroundingsFinder::stay_between_edges() {
+  std::vector<pdf::Rect> above, below;
+  for (const pdf::Rect& box : lying_) {
+    if (!lies_over(box) || box.right >= room_.inside_.right) continue;
+    if (box.bottom > own_.top - slack_) above.push_back(box);
+    if (box.top < own_.bottom + slack_) below.push_back(box);
+  }
   for (const pdf::Rect& upper : above) {
-    if (upper.right >= inside_.right) continue;
     const auto is_nearer = [&](const pdf::Rect& box) {
       return box.bottom < upper.bottom && is_as_long(box, upper);
     };
+    if (upper.right >= room_.inside_.right || std::ranges::any_of(above, is_nearer)) continue;
     const pdf::Rect* lower = nullptr;
     for (const pdf::Rect& box : below)
       if (is_as_long(box, upper) && (!lower || box.bottom > lower->bottom)) lower = &box;
-    // A tight box underlines nothing, however close its edges are to the text.
-    const auto has_side_at = [&](double pdf::Rect::*end) {
-      return std::ranges::any_of(standing, [&](const pdf::Rect& side) {
-        return std::abs(side.*end - upper.*end) < same && side.top > upper.bottom - same &&
-               side.bottom < lower->top + same;
-      });
-    };
-    const auto is_underline = [&](const pdf::Rect& edge) {
-      return underlines_text(edge) &&
-             !(has_side_at(&pdf::Rect::left) && has_side_at(&pdf::Rect::right));
-    };
-    if (!lower || std::ranges::any_of(above, is_nearer) || is_underline(upper) ||
-        is_underline(*lower) || !belongs_to_box(upper, false) || !belongs_to_box(*lower, true))
-      continue;
-    // What stands between two tables has no sides and much room.
-    constexpr double much = 2;
-    const bool has_side = std::ranges::any_of(standing, [&](const pdf::Rect& side) {
-      return side.bottom < own.bottom && side.top > own.top &&
-             std::min(std::abs(side.left - upper.left), std::abs(side.right - upper.right)) < size_;
-    });
-    if (!has_side && std::max(upper.bottom - own.top, own.bottom - lower->top) > much * size_)
-      continue;
-    // Lines below the head and above the foot of a page.
-    constexpr double nearly_all = 0.7;
-    if (upper.bottom - lower->top > nearly_all * area_.height()) continue;
-    inside_.left = std::min(upper.left, own.left), inside_.right = std::max(upper.right, own.right);
-    // The sides of a box with round corners stand a little further out.
-    for (const pdf::Rect& side : standing) {
-      if (side.bottom > own.top || side.top < own.bottom) continue;
-      if (side.left > upper.right && side.left < upper.right + size_)
-        inside_.right = std::max(inside_.right, side.left);
-      if (side.right < upper.left && side.right > upper.left - size_)
-        inside_.left = std::min(inside_.left, side.right);
-    }
+    if (lower && are_edges(upper, *lower)) stay_between_sides(upper);
   }
-  // Every other row of a table may have a colour.
+}
+
+void Room::SurroundingsFinder::stay_between_sides(const pdf::Rect& upper) {
+  pdf::Rect& inside = room_.inside_;
+  inside.left = std::min(upper.left, own_.left), inside.right = std::max(upper.right, own_.right);
+  // The sides of a box with round corners stand a little further out.
+  for (const pdf::Rect& side : standing_) {
+    if (side.bottom > own_.top || side.top < own_.bottom) continue;
+    if (side.left > upper.right && side.left < upper.right + size_)
+      inside.right = std::max(inside.right, side.left);
+    if (side.right < upper.left && side.right > upper.left - size_)
+      inside.left = std::min(inside.left, side.right);
+  }
+}
+
+/// Every other row of a table may have a colour.
+void Room::SurroundingsFinder::stay_in_coloured_rows() {
+  const double near = 2.5 * size_;
   std::vector<pdf::Rect> rows;
-  for (const pdf::Rect& shade : page_.shades)
-    if (const pdf::Rect box = content::bounds(turn_, shade);
-        lies_over(box) && box.bottom > own.bottom - 2.5 * size_ && box.top < own.top + 2.5 * size_)
+  for (const pdf::Rect& shade : room_.page_.shades)
+    if (const pdf::Rect box = content::bounds(room_.turn_, shade);
+        lies_over(box) && box.bottom > own_.bottom - near && box.top < own_.top + near)
       rows.push_back(box);
+  pdf::Rect& inside = room_.inside_;
   for (const pdf::Rect& upper : rows)
-    if (upper.bottom > own.top - slack && std::ranges::any_of(rows, [&](const pdf::Rect& lower) {
-          return lower.top < own.bottom + slack && is_as_long(lower, upper);
+    if (upper.bottom > own_.top - slack_ && std::ranges::any_of(rows, [&](const pdf::Rect& lower) {
+          return lower.top < own_.bottom + slack_ && is_as_long(lower, upper);
         })) {
-      inside_.left = std::max(inside_.left, std::min(upper.left, own.left));
-      inside_.right = std::min(inside_.right, std::max(upper.right, own.right));
+      inside.left = std::max(inside.left, std::min(upper.left, own_.left));
+      inside.right = std::min(inside.right, std::max(upper.right, own_.right));
     }
-  const auto stands_beside = [&](const pdf::Rect& box) {
-    return box.top > own.top - slack && box.bottom < own.bottom + slack;
-  };
-  // The last row of a table that is open at its outer side ends where the line between its cells
-  // does.
+}
+
+bool Room::SurroundingsFinder::hangs_from_row(const pdf::Rect& side) const {
   constexpr double widest_margin = 1.5;
-  const auto hangs_from_row = [&](const pdf::Rect& side) {
-    return own.left - side.right < widest_margin * size_ &&
-           std::ranges::any_of(lying, [&](const pdf::Rect& row) {
-             return lies_over(row) && row.left < side.left - size_ &&
-                    std::abs((row.bottom + row.top) / 2 - side.top) < 2 * same;
-           });
-  };
-  for (const pdf::Rect& left : standing)
-    if (left.right < own.left + slack && stands_beside(left) && left.bottom > inside_.bottom &&
-        (hangs_from_row(left) || std::ranges::any_of(standing, [&](const pdf::Rect& right) {
-           return right.left > std::max(own.right - overrun, (own.left + own.right) / 2) &&
-                  std::abs(right.bottom - left.bottom) < same &&
-                  std::abs(right.top - left.top) < same;
-         })))
-      inside_.bottom = std::min(left.bottom, own.bottom);
+  return own_.left - side.right < widest_margin * size_ &&
+         std::ranges::any_of(lying_, [&](const pdf::Rect& row) {
+           return lies_over(row) && row.left < side.left - size_ &&
+                  std::abs((row.bottom + row.top) / 2 - side.top) < 2 * same;
+         });
+}
+
+bool Room::SurroundingsFinder::has_other_side(const pdf::Rect& left) const {
+  return std::ranges::any_of(standing_, [&](const pdf::Rect& right) {
+    return reaches_end(right.left) && std::abs(right.bottom - left.bottom) < same &&
+           std::abs(right.top - left.top) < same;
+  });
+}
+
+/// The last row of a table that is open at its outer side ends where the line between its cells
+/// does.
+void Room::SurroundingsFinder::stay_in_last_row() {
+  double& bottom = room_.inside_.bottom;
+  for (const pdf::Rect& left : standing_) {
+    const bool stands_beside = left.right < own_.left + slack_ && left.top > own_.top - slack_ &&
+                               left.bottom < own_.bottom + slack_;
+    if (stands_beside && left.bottom > bottom && (hangs_from_row(left) || has_other_side(left)))
+      bottom = std::min(left.bottom, own_.bottom);
+  }
+}
+
+void Room::find_surroundings(const pdf::Rect& own) {
+  SurroundingsFinder(*this, own).run();
 }
 
 bool Room::underlines_text(const pdf::Rect& rule) const {
