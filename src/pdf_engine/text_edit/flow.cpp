@@ -148,7 +148,7 @@ void Flow::find_usual_gaps() {
   }
 }
 
-/// In front of it.
+/// In front of the word.
 bool Flow::has_blank(const Word& word) const {
   return !word.tab && !word.joined && !word.bound && word.gap > thin_gap * setting_.size;
 }

@@ -9,7 +9,7 @@ constexpr char32_t first_foreign = 0x80;
 /// Only East Asian letters are really as wide as they are high.
 bool is_square(char32_t character);
 
-/// Of those that may stand above a vowel.
+/// A Thai sign that may stand above a vowel.
 bool is_thai_mark(char32_t character);
 bool is_lower(char32_t character);
 

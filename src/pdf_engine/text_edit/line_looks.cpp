@@ -370,7 +370,7 @@ std::pair<double, double> ParagraphFinder::cell_around(const Line& upper, const 
   return {start, end};
 }
 
-/// The same behind any sign of a list.
+/// The lower line begins where the words behind the sign of a list do.
 bool ParagraphFinder::hangs_behind_marker(const Line& upper, const Line& lower) const {
   constexpr size_t longest = 4;
   const auto begins_at = [&](size_t i) {

@@ -3,7 +3,6 @@
 #include <unicode/uchar.h>
 
 #include "pdf_engine/fonts/line_breaks.h"
-#include "pdf_engine/text_edit/paragraph_finder.h"
 
 namespace pdf_editor::text_edit {
 

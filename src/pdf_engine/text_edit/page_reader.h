@@ -94,6 +94,8 @@ class PageReader : public content::walk::Visitor {
   const std::string& shown_colour(const content::walk::Operation& operation,
                                   const std::string& colour);
   static bool is_white(const std::string& fill);
+
+  // What becomes of lines and areas: page_paths.cpp
   void add_ends(const content::walk::Path& path);
   void add_picture(const pdf::Rect& box);
   void add_piece(const pdf::Rect& box);

@@ -49,13 +49,11 @@ class ParagraphFinder {
     }
     int sum() const { return next + others; }
   };
-  bool has_wide_even_gaps(const Line& line) const;
 
   class SingleLine;
   class EarlyEnd;
   class CommonEdge;
   class ColumnEnd;
-  void align_single(Paragraph& paragraph) const;
   /// Of a drawing. `area` and what is asked about stand in the frame of the line.
   template <class IsWanted>
   bool has_piece(const Line& line, const pdf::Rect& area, IsWanted is_wanted) const {
@@ -310,7 +308,11 @@ class ParagraphFinder {
   bool ends_in_typewriter(const Line& line) const;
   bool ends_early(const Line& line, const Line& next, const Paragraph& paragraph) const;
 
-  // Lines by themselves, about which single_line_alignment.cpp asks: single_lines.cpp
+  // How a line by itself is aligned: single_line_alignment.cpp
+  void align_single(Paragraph& paragraph) const;
+  bool has_wide_even_gaps(const Line& line) const;
+
+  // What is asked for that: single_lines.cpp
   bool is_pointed_at(const Line& line) const;
   bool is_led_to(const Line& line) const;
   bool has_text_beside(const Line& line) const;

@@ -4,8 +4,6 @@
 
 #include <algorithm>
 
-#include "pdf_engine/text_edit/layout.h"
-
 namespace pdf_editor::text_edit {
 
 double median(std::vector<double> values, double otherwise) {
